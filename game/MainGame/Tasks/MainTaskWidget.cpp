@@ -6,6 +6,7 @@
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
@@ -102,10 +103,11 @@ void MainTaskWidget::OnCreated() {
 void MainTaskWidget::OnEnabled() {
     SignalBus::Subscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
-    shown.Open(*this, &MainTaskWidget::Render,
-               {TaskDataCache::Current(), DispatchDataCache::Current(), FriendDataCache::Current(),
-                TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed,
-                MailService::Current().OnChanged, StoryTriggerConfigService::Current()});
+    shown.Open(
+        *this, &MainTaskWidget::Render,
+        {TaskDataCache::Current(), DispatchDataCache::Current(), FriendDataCache::Current(),
+         TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed, MailService::Current().OnChanged,
+         StoryTriggerConfigService::Current(), OnboardingProgressCache::Current().Loaded});
     TaskManager::Current().RefreshForScreen();
     lastInteractionTime = Now(Clock::Scaled);
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
@@ -163,7 +165,7 @@ std::string MainTaskWidget::Afterword() {
     };
     if (std::ranges::any_of(MailService::Current().Mails(), isThanks)) return GetText("小镇给你写了一封信，在邮件里");
     const auto meeting = FriendStoryPlayer::Current().TryGetNextFirstMeetScene();
-    if (!meeting) return GetText("往后的午后，由你自己安排");
+    if (!meeting || !OnboardingProgressCache::Current().Progress) return GetText("往后的午后，由你自己安排");
     return Fill(GetText("{{place}}里还有没见过的人，去打个招呼吧"), {{"place", GetText(meeting->info->triggerScene)}});
 }
 

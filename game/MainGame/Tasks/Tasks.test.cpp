@@ -150,11 +150,14 @@ TEST(MainTaskWidget, LeadsToTheTownsLetterAndThenToNewPeople) {
         localserver::OpenMainTask(world, player, 24);
         player.tasks.back().status = TaskStatus::Completed;
     });
+    stage.server.Refuse("/game/story/progress", "busy", {.status = 500, .times = 100});
     stage.LogInAs(Rich).Tap("mainTask/领取").Tap("ItemObtainedWindow/收下").See("在邮件里");
     MailService::Current().MarkAllRead();
     stage.Gone("在邮件里");
     stage.Run(1);
-    EXPECT_EQ(stage["mainTask/afterword"].Text(), "中央车站里还有没见过的人，去打个招呼吧");
+    EXPECT_EQ(stage["mainTask/afterword"].Text(), "往后的午后，由你自己安排") << "whom he has met is not known yet";
+    stage.server.ForgetTroubles();
+    stage.See("中央车站里还有没见过的人，去打个招呼吧", 30);
 }
 
 TEST(MainLine, IsKnownToBeFinishedAfterItsLastTask) {
