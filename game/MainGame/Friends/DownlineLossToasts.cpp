@@ -16,6 +16,7 @@ namespace {
 
 constexpr double NotReadyRetrySeconds = 0.5;
 constexpr int MaxNotReadyRetries = 6;
+constexpr double ToastSeconds = 2;  // on the screen
 
 }  // namespace
 
@@ -66,7 +67,7 @@ Task DownlineLossToasts::DrainWeaknessToasts() {
     while (!pendingWeaknessToasts.empty() && MayShow()) {
         co_await FriendDataService::Current().EnsureLoaded();  // who it was
         // Nobody reads it while a window opens, so one comes before it or after it.
-        const Attention::Turn turn =
+        Attention::Turn turn =
             co_await Attention::Current().Take({.who = "lost member", .rank = Attention::Rank::PopUp});
         if (!MayShow()) co_return;
         if (!ShowWeaknessToastNow(pendingWeaknessToasts.front())) {
@@ -76,7 +77,9 @@ Task DownlineLossToasts::DrainWeaknessToasts() {
         }
         retries = 0;
         pendingWeaknessToasts.pop_front();
-        co_await Seconds(WeaknessToastIntervalSeconds, Clock::Real);
+        co_await Seconds(ToastSeconds, Clock::Real);
+        turn.reset();  // the rest of the pause is no reason for others to wait
+        co_await Seconds(WeaknessToastIntervalSeconds - ToastSeconds, Clock::Real);
     }
 }
 

@@ -221,9 +221,9 @@ TEST_F(Team, WhoIsTakenFromTheTeamIsNotToldUnderAWindowOfCoins) {
     EXPECT_EQ(stage.Toasts().size(), toasts);
     stage.Tap("SelectionsWindow/关闭").SeeToast("下线：高远");
     earn();
-    stage.Run(2);
+    stage.Run(1.5);
     EXPECT_FALSE(stage.Has("离线收益"));
-    stage.See("离线收益");
+    stage.See("离线收益", 1);
 }
 
 TEST_F(Team, ARecallThatArrivesAfterTheMemberIsLostBringsNothing) {
