@@ -622,8 +622,8 @@ TEST_F(Venue, ATicketStartsTheNextRoundAlsoOnASlowLine) {
     Arrange(stage, Cafe, 5, 5);
     Start();
     TheGame().Lose(Round::Loss::Time);
-    stage.server.Delay("/game/energy/settle", 4s);
-    stage.Tap("FailPanel/restart").Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow", 10).Gone("FailPanel");
+    stage.server.Delay("/game/energy/settle", 4s, 99);
+    stage.Tap("FailPanel/restart").Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow", 1).Gone("FailPanel");
 }
 
 TEST_F(Venue, AButtonForEnergyWaitsUntilThatIsThere) {

@@ -126,8 +126,10 @@ TaskOf<bool> StaminaWindow::Settle() {
     co_return worked;
 }
 
+// What he has just got is there already, as a rule.
 Task StaminaWindow::SettleAndContinue() {
-    if (co_await Settle() && IsShowing()) TryContinue();
+    TryContinue();
+    if (IsShowing() && co_await Settle() && IsShowing()) TryContinue();
 }
 
 void StaminaWindow::TryContinue() {
