@@ -42,10 +42,13 @@ public:
         manager->CancelDeleteLineItem();
     }
 
+    void ZoomOut() { ZoomBy(-0.25f); }
+    void ZoomIn() { ZoomBy(0.25f); }
+
     DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, hintRestLeft, hintRestSeconds,
              countdownView, healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, eraserNote,
              firstLevelHint, damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo,
-             PauseGame, ResumeGame, RequestRestartMatch, ShowHint, PutEraserBack)
+             PauseGame, ResumeGame, RequestRestartMatch, ShowHint, ZoomOut, ZoomIn, PutEraserBack)
 
 protected:
     void OnStart() override {
@@ -111,6 +114,7 @@ private:
         boardView->UserZoomed.Add({this, &GamePanel::OnUserZoomed});
         boardView->ScaleChanged.Add({scaleSlider.Get(), &Slider::SetValueSilently});
         scaleSlider->changed.Add({this, &GamePanel::OnSliderMoved});
+        scaleSlider->released.Add({this, &GamePanel::OnSliderReleased});
     }
 
     // ---- The board
@@ -155,8 +159,19 @@ private:
 
     void OnSliderMoved(float value) {
         if (manager->IsPaused()) return;
-        value > 0 ? boardView->SetViewScaleNormalized(value) : boardView->ResetViewTransform();
+        boardView->SetViewScaleNormalized(value);
         OnUserZoomed();
+    }
+
+    // With the knob at its left end, or half of it off, he wants the whole board, and in its place.
+    void OnSliderReleased(float value) {
+        if (value * scaleSlider->node.Size().x <= scaleSlider->knobSize / 2) boardView->ResetViewTransform();
+    }
+
+    void ZoomBy(float share) {
+        if (!scaleSlider->interactable) return;
+        scaleSlider->SetValue(scaleSlider->Value() + share);
+        OnSliderReleased(scaleSlider->Value());
     }
 
     void OnUserZoomed() {

@@ -214,10 +214,19 @@ TEST(Arrows, TheSlidersLeftEndBringsAMovedBoardBack) {
     BeginAt(stage.LogInAs(Rich), 45);
     Pinch(stage, 200, 900);
     const glm::vec2 middle = stage.Middle("GamePanel/window"), slider = stage.Middle("GamePanel/zoom");
-    stage.Drag(middle, middle + glm::vec2(-300, 400));
-    ASSERT_TRUE(TheView(stage).IsViewMoved());
-    stage.Drag(slider, slider - glm::vec2(500, 0));
-    EXPECT_FALSE(TheView(stage).IsViewMoved());
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"a drag", [&] { stage.Drag(slider, slider - glm::vec2(500, 0)); }},
+        {"a tap on the resting knob", [&] { stage.Tap(stage.Middle("GamePanel/zoom/knob") + glm::vec2(10, 0)); }},
+        {"a tap on the minus", [&] { stage.Tap("GamePanel/zoomOut"); }},
+    };
+    for (const auto& [way, goBack] : ways) {
+        stage.Drag(middle, middle + glm::vec2(-300, 400));
+        ASSERT_TRUE(TheView(stage).IsViewMoved()) << way;
+        goBack();
+        EXPECT_FALSE(TheView(stage).IsViewMoved()) << way;
+    }
+    stage.Tap("GamePanel/zoomIn");
+    EXPECT_EQ(TheView(stage).GetCurrentViewScale(), 1.25f);
 }
 
 TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
