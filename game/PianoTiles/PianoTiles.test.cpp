@@ -100,12 +100,15 @@ TEST_F(PianoGame, ALongTileCountsTheRowsForWhichItsOwnFingerHoldsIt) {
     EXPECT_TRUE(TheGame().IsPlaying());
 }
 
-TEST_F(PianoGame, WhoFirstLooksAtTheBoardHasLostNothing) {
+TEST_F(PianoGame, WhoFirstLooksAtTheBoardHasLostNothingAndLaterLearnsWhy) {
     Begin("endless");
-    stage.Run(3.5);
+    stage.Run(5.5);
     pianist.PlayNext();
     EXPECT_EQ(TheGame().Score(), 1);
     EXPECT_TRUE(TheGame().IsPlaying());
+    stage.See("琴键落到底之前就要弹", 20);
+    stage.Tap("replay").Settle();
+    stage.Tap(Head(WhiteBeside(*Waiting().front()))).See("别碰到空白");
 }
 
 TEST_F(PianoGame, AMissedRowComesBackToTheLineAlsoAfterALongFrame) {

@@ -57,7 +57,7 @@ void PianoTilesManager::StartGame(GameMode wanted) {
     mode = wanted;
     score = pendingAdvances = 0;
     elapsedTime = 0;
-    wasOutOfTurn = false;
+    advice.clear();
     generator.emplace(settings, mode, MiniGameSeed::Next());
     while (!activeRows.empty()) ReturnRow(activeRows.back());
     disappearLineY = GetDisappearLineLocalY();
@@ -94,8 +94,9 @@ void PianoTilesManager::OnUpdate() {
     }
 }
 
-void PianoTilesManager::Fail(Task show) {
+void PianoTilesManager::Fail(const char* lesson, Task show) {
     SetPlaying(false);
+    advice = lesson;
     PlaySound("piano_wrong");
     VibrationManager::VibrateShort();
     Start(std::move(show));
@@ -126,11 +127,9 @@ void PianoTilesManager::TriggerGameOver() {
 
 void PianoTilesManager::HandleTileDown(TileRow& row, Tile& tile) {
     if (!isPlaying) return;
-    if (tile.Data().kind == TileKind::White) return Fail(ShowFault(tile.PlayFlashRed(3, 0.12f)));
-    if (const TileRow* waiting = GetBottomMostUnhitRow(); waiting && waiting->Y() < row.Y()) {
-        wasOutOfTurn = true;
-        return Fail(ShowFault(tile.PlayFlashBlink(4, 0.1f)));
-    }
+    if (tile.Data().kind == TileKind::White) return Fail("别碰到空白", ShowFault(tile.PlayFlashRed(3, 0.12f)));
+    if (const TileRow* waiting = GetBottomMostUnhitRow(); waiting && waiting->Y() < row.Y())
+        return Fail("先弹最下面的", ShowFault(tile.PlayFlashBlink(4, 0.1f)));
 
     AddScore(row, tile);
     if (tile.Data().kind == TileKind::LongBlack) {
@@ -163,7 +162,7 @@ void PianoTilesManager::HandleLongReleased(TileRow&, Tile& tile) {
 }
 
 void PianoTilesManager::HandleMissed(TileRow& row) {
-    if (isPlaying) Fail(ShowMiss(&row));
+    if (isPlaying) Fail("琴键落到底之前就要弹", ShowMiss(&row));
 }
 
 void PianoTilesManager::AddScore(const TileRow& row, Tile& tile) {

@@ -50,7 +50,7 @@ public:
     void StartGame(GameMode mode);
     GameMode Mode() const { return mode; }
     int32_t Score() const { return score; }
-    bool WasOutOfTurn() const { return wasOutOfTurn; }  // the tap that has ended it
+    const std::string& Advice() const { return advice; }  // about the fault that has ended it, if one has
     bool IsPlaying() const { return isPlaying; }
     const std::vector<Ref<TileRow>>& ActiveRows() const { return activeRows; }  // from the bottom up
     const PianoTilesConfigSO& Config() const { return settings; }
@@ -76,7 +76,7 @@ private:
     Tween Glide(float deltaY, float seconds);
     void ShowNextTiles();
 
-    void Fail(Task show);
+    void Fail(const char* lesson, Task show);
     Task ShowFault(Tween flash);
     Task ShowMiss(Ref<TileRow> row);
     void SetPlaying(bool value);
@@ -97,7 +97,8 @@ private:
     GameMode mode = GameMode::Classic;
     std::optional<RowGenerator> generator;
     std::vector<Ref<TileRow>> rowPool, activeRows;
-    bool isPlaying = false, wasOutOfTurn = false;
+    bool isPlaying = false;
+    std::string advice;
     int32_t score = 0, pendingAdvances = 0;
     float elapsedTime = 0, disappearLineY = 0;
     Tween glide;  // of all rows together

@@ -27,7 +27,8 @@ protected:
         txtTime->SetText(MinutesAndSeconds(seconds));
         PopFrom(txtScore->node, 0, 0.5f).SetDelay(0.15f);
         if (result->score > 0) PlayUISound("won");
-        reason->SetActive(manager && manager->WasOutOfTurn());
+        reason->node.SetActive(manager && !manager->Advice().empty());
+        if (manager) reason->SetKey(manager->Advice());
         rays->SetActive(result->score >= WorthRays);
         confetti->SetActive(result->score >= WorthAParty);
     }
@@ -43,8 +44,8 @@ private:
 
     static constexpr int32_t WorthRays = 10, WorthAParty = 60;
 
-    Ref<Label> txtMode, txtScore, txtTime;
-    Ref<Node> reason, rays, confetti;
+    Ref<Label> txtMode, txtScore, txtTime, reason;
+    Ref<Node> rays, confetti;
     std::optional<GameResult> result;
 };
 
