@@ -232,6 +232,31 @@ TEST(MainTaskWidget, RemindsAnIdlePlayerAndOneWhoseTaskIsDone) {
     EXPECT_EQ(stage["mainTask/action"].Text(), "领取");
 }
 
+TEST(RewardReminder, LeadsBackToTheTownWhoeverHasDoneHisTaskElsewhere) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Returning).Tap("mapTab").Run(12);
+    EXPECT_FALSE(stage.Has("wayToReward")) << "nothing is done yet";
+    CompleteMainTask(stage);
+    TaskManager::Current().RefreshFromServer();
+    stage.See("wayToReward", 1);
+    EXPECT_EQ(stage["wayToReward/words"].Text(), "去领奖励");
+    EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
+    stage.Gone("wayToReward", 6).See("wayToReward", 11);
+    stage.Tap("friendsTab").Run(1);
+    EXPECT_FALSE(stage.Has("wayToReward")) << "a tap puts it away";
+    stage.See("wayToReward", 10);
+    stage.Tap("townTab").Run(1);
+    EXPECT_FALSE(stage.Has("wayToReward")) << "he has come";
+    stage.See("reminder", 11);
+
+    // As he comes home from a won round.
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade,
+                                                       {{"targetSubPanel", "ZonePanel"}});
+    stage.Gone("TownPanel").See("ZonePanel");
+    stage.See("wayToReward", 5);
+}
+
 TEST(MainTaskWidget, RemindsOfNothingThatIsOver) {
     GameStage stage;
     stage.frameSeconds = 0.1;

@@ -10,7 +10,6 @@
 #include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
-#include "MainGame/Guides/Pointing.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
@@ -109,7 +108,9 @@ void MainTaskWidget::OnEnabled() {
          TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed, MailService::Current().OnChanged,
          StoryTriggerConfigService::Current(), OnboardingProgressCache::Current().Loaded});
     TaskManager::Current().RefreshForScreen();
-    lastInteractionTime = Now(Clock::Scaled);
+    reminder.thresholdSeconds = idleThresholdSeconds;
+    reminder.displaySeconds = idleDisplayDurationSeconds;
+    reminder.Rest();
     if (idleReminderReference.HasValidKey() && !reminderLoad.Succeeded()) Start(LoadReminder());
     breathing = ScaleTo(node, breatheScale, breatheDuration)
                     .SetEase(Ease::InOutSine)
@@ -120,8 +121,8 @@ void MainTaskWidget::OnEnabled() {
 void MainTaskWidget::OnDisabled() {
     SignalBus::Unsubscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Unsubscribe(this, &MainTaskWidget::OnLanguageChanged);
-    HideReminder();
-    pushShowPending = false;
+    reminder.Rest();
+    reminder.isUrgent = false;
     breathing.Kill();
     node.SetScale(1);
 }
@@ -175,7 +176,7 @@ void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
     const bool isDone = task.status == TaskStatus::Completed, hasTarget = task.targetValue >= 1;
     const float share = hasTarget ? static_cast<float>(task.currentProgress) / static_cast<float>(task.targetValue) : 0;
     currentTask = task;
-    if (!isSameTask) pushShowPending = false;
+    if (!isSameTask) reminder.isUrgent = false;
 
     titleText->SetText(TaskManager::Current().GetTitle(task));
     progressText->SetText(hasTarget ? fmt::format("{}/{}", task.currentProgress, task.targetValue) : "-");
@@ -203,7 +204,7 @@ void MainTaskWidget::OnTaskCompleted(const TaskCompletedUiSignal& signal) {
     done.currentProgress = done.targetValue;
     done.status = TaskStatus::Completed;
     ApplyTask(done);
-    pushShowPending = true;
+    reminder.isUrgent = true;
 }
 
 void MainTaskWidget::OnLanguageChanged(const LocalizationLanguageChangedSignal&) {
@@ -269,39 +270,13 @@ Task MainTaskWidget::LoadReminder() {
 }
 
 void MainTaskWidget::OnUpdate() {
-    const auto begins = [](const Pointers::Pointer& pointer) { return pointer.phase == Pointers::Phase::Began; };
-    const double now = Now(Clock::Scaled);
-    const bool isTapped = std::ranges::any_of(ui.pointers.All(), begins);
-    const bool hasStayed =
-        aim.IsSeen() && idleDisplayDurationSeconds > 0 && now - idleShowTime >= idleDisplayDurationSeconds;
-    if (isTapped || hasStayed || !currentTask || Aim::IsAnyAbove(Aim::Rank::Reminder)) {
-        lastInteractionTime = now;
-        HideReminder();
-    } else if (aim.IsSeen() || pushShowPending || now - lastInteractionTime >= idleThresholdSeconds) {
-        ShowReminder();
-    }
-}
-
-// Wanted from now on; the hand comes once the button can be tapped.
-void MainTaskWidget::ShowReminder() {
-    if (!reminderLoad.Succeeded()) return;
-    if (!reminder) {
-        reminder = &reminderLoad.Result()->Instantiate(node);
+    if (!currentTask) return reminder.Rest();
+    if (!reminder.IsDue() || !reminderLoad.Succeeded()) return;
+    if (!reminderHand) {
+        reminderHand = &reminderLoad.Result()->Instantiate(node);
         Log::Info("[MainTaskWidget] 闲置提示实例化");
     }
-    aim.At(actionButton->node);
-    const bool wasSeen = aim.IsSeen(), isSeen = aim.Follow(*reminder);
-    reminder->SetActive(isSeen);
-    if (!isSeen) return;
-    if (!wasSeen) idleShowTime = Now(Clock::Scaled);
-    pushShowPending = false;
-    Node& hand = *reminder->FindDeep("hand");
-    aim.HasNewPlace() ? PointAt(hand, actionButton->node) : StayAt(hand, actionButton->node);
-}
-
-void MainTaskWidget::HideReminder() {
-    aim.Drop();
-    if (reminder) reminder->SetActive(false);
+    reminder.Point(*reminderHand, actionButton->node);
 }
 
 REGISTER(MainTaskWidget)

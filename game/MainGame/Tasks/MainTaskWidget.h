@@ -5,7 +5,7 @@
 #include "MainGame/Core/Arriving.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Signals.h"
-#include "MainGame/Guides/Aim.h"
+#include "MainGame/Guides/IdleReminder.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "assets/Operation.h"
 #include "motion/Tween.h"
@@ -15,8 +15,7 @@
 namespace MainGame {
 
 // The present main task with its one button, which leads to where the task is done, and then claims its reward. When
-// the player does nothing for a while, or the task has just been done, a reminder points at it. Whoever is being led by
-// another hand is not idle.
+// the player does nothing for a while, or the task has just been done, a reminder points at it.
 class MainTaskWidget : public Element {
 public:
     DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, details, afterword,
@@ -47,8 +46,6 @@ private:
     static void DoClaim(const GameTaskItemModel& task);
 
     Task LoadReminder();
-    void ShowReminder();
-    void HideReminder();
 
     Ref<Label> titleText, progressText;
     Ref<ProgressBar> progressBar;
@@ -60,18 +57,15 @@ private:
     std::string usualSprite, usualPressedSprite;
     std::string labelEmpty = "暂无主线任务";
     AssetReference<Template> idleReminderReference;
-    float idleThresholdSeconds = 10;
-    float idleDisplayDurationSeconds = 5;  // 0: until the next tap
+    float idleThresholdSeconds = 10, idleDisplayDurationSeconds = 5;
     float breatheScale = 1.05f, breatheDuration = 0.8f;
 
     std::optional<GameTaskItemModel> currentTask;  // as it is shown
     ShownData shown;
     TaskHandle languageRefresh;
     AssetHandle<Template> reminderLoad;
-    Ref<Node> reminder;
-    Aim aim{Aim::Rank::Reminder};
-    double lastInteractionTime = 0, idleShowTime = 0;
-    bool pushShowPending = false;
+    Ref<Node> reminderHand;
+    IdleReminder reminder;
     Tween breathing;
 };
 

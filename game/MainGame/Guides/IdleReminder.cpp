@@ -1,0 +1,41 @@
+#include "MainGame/Guides/IdleReminder.h"
+
+#include <algorithm>
+
+#include "MainGame/Guides/Pointing.h"
+#include "core/Application.h"
+#include "core/Now.h"
+#include "ui/Interface.h"
+
+namespace MainGame {
+
+void IdleReminder::Rest() {
+    idleSince = Now(Clock::Scaled);
+    aim.Drop();
+    if (shown) shown->SetActive(false);
+}
+
+bool IdleReminder::IsDue() {
+    const auto begins = [](const Pointers::Pointer& pointer) { return pointer.phase == Pointers::Phase::Began; };
+    const double now = Now(Clock::Scaled);
+    const bool isTapped = std::ranges::any_of(Application::Current().Service<Interface>().pointers.All(), begins);
+    const bool hasStayed = aim.IsSeen() && displaySeconds > 0 && now - shownAt >= displaySeconds;
+    if (isTapped || hasStayed || Aim::IsAnyAbove(Aim::Rank::Reminder)) return Rest(), false;
+    return aim.IsSeen() || isUrgent || now - idleSince >= thresholdSeconds;
+}
+
+bool IdleReminder::Point(Node& guide, Node& target) {
+    shown = &guide;
+    aim.At(target);
+    const bool wasSeen = aim.IsSeen(), isSeen = aim.Follow(guide);
+    guide.SetActive(isSeen);
+    if (!isSeen) return false;
+    if (!wasSeen) shownAt = Now(Clock::Scaled);
+    isUrgent = false;
+    Node& hand = *guide.FindDeep("hand");
+    if (!aim.HasNewPlace()) return StayAt(hand, target), false;
+    PointAt(hand, target);
+    return true;
+}
+
+}  // namespace MainGame
