@@ -58,7 +58,9 @@ struct Comic : testing::Test, Object {
                 </Image>
                 <Stripes name='b' with='UIFadeInOut'/>
               </CanvasGroup>
-              <CanvasGroup name='two'><Image name='c' with='UIFadeInOut' width='9' height='9'/></CanvasGroup>
+              <CanvasGroup name='two'>
+                <Image name='c' with='CanvasGroup' UIFadeInOut.inOnePiece='true' width='9' height='9'><Label name='said'/></Image>
+              </CanvasGroup>
               <Label name='closeTip'/>
             </CanvasGroup>
             <Button name='turn'/></MangaSequencePlayer></CanvasGroup>)")
@@ -100,6 +102,8 @@ TEST_F(Comic, IsRevealedPieceByPieceAndTakesNoTapMeanwhile) {
 
     stage->Tap("turn").Tap("turn");
     EXPECT_FALSE(stage->Has("closeTip"));
+    for (int frame = 0; frame < 60 && !stage->Has("c"); ++frame) stage->Frame();
+    EXPECT_TRUE(stage->Has("said")) << "a bubble comes with its words";
     stage->Run(2);
     EXPECT_TRUE(stage->Has("Page_two/two/bg") && !stage->Has("a"));
     EXPECT_EQ((*stage)["closeTip"].Text(), "点击任意处关闭");
