@@ -27,6 +27,12 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
         EXPECT_NEAR(HeightOf(stage, "图书馆"), -120.0 / 1920, 0.002)
             << name << ": the middle of what the top bar leaves";
     }
+    const auto isNamed = [&](const char* house) { return stage[house + std::string("/btn Into")].Visible(); };
+    EXPECT_TRUE(isNamed("dessert"));
+    map.ScrollToTargetImmediate("Golf");
+    stage.Run(0.3);
+    EXPECT_TRUE(isNamed("golf") && isNamed("station"));
+    EXPECT_FALSE(isNamed("dessert") || isNamed("library")) << "signs without their houses";
     EXPECT_EQ(map.TryGetFirstUnlockableScene()->anchorId, "zone.scene_2");
     EXPECT_EQ(stage.log.Count(Severity::Info, "has empty anchorId"), 0u) << "the park's houses have no id";
 

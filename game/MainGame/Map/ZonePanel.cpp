@@ -155,6 +155,18 @@ std::string ZoneSceneButton::WhoWaits() const {
     return "";
 }
 
+void ZoneSceneButton::ShowSignWithin(const Node& map, const Box& seen) {
+    constexpr float LeastOfHouse = 0.35f, FadeSeconds = 0.15f;
+    if (!sign) return;
+    const Box house = BoxIn(map, node), words = BoxIn(map, sign->node);
+    const bool whole = words.min.y >= seen.min.y && words.max.y <= seen.max.y &&
+                       seen.max.y - house.min.y >= LeastOfHouse * house.Size().y;
+    if (!Changes(isNamed, whole)) return;
+    CanvasGroup& group = sign->node.GetOrAdd<CanvasGroup>();
+    Tweens::Current().Kill(group);
+    FadeTo(group, whole ? 1 : 0, FadeSeconds);
+}
+
 void ZoneSceneButton::ShowAvatar(const std::string& identityCode) {
     if (!avatarDisplay || !Changes(shownIdentityCode, identityCode)) return;
     avatarDisplay->node.Parent()->SetActive(!identityCode.empty());
@@ -167,6 +179,7 @@ void ZoneSceneButton::ShowAvatar(const std::string& identityCode) {
 void ZonePanel::OnStart() {
     SceneDataService::Current().AccessChanged().Add({this, &ZonePanel::ShowAccess});
     SignalBus::Subscribe<SceneStoryHintChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
+    if (scrollView && openView) scrollView->scrolled.Add({this, &ZonePanel::ShowWholeSigns});
 }
 
 void ZonePanel::OnEnter() {
@@ -190,6 +203,11 @@ void ZonePanel::ShowAccess() {
 
 void ZonePanel::RefreshStoryHints() {
     node.EachInSubtree<ZoneSceneButton>([](ZoneSceneButton& button) { button.RefreshStoryHint(); });
+}
+
+void ZonePanel::ShowWholeSigns() {
+    const Box seen = BoxIn(node, *openView);
+    node.EachInSubtree<ZoneSceneButton>([&](ZoneSceneButton& button) { button.ShowSignWithin(node, seen); });
 }
 
 ZoneSceneButton* ZonePanel::FindButton(const std::function<bool(const ZoneSceneButton&)>& isWanted) const {

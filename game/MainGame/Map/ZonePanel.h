@@ -47,6 +47,8 @@ public:
 
     void ApplyAccessFromCache();
     void RefreshStoryHint();
+    // A sign is read whole and beside its house, or not at all. `seen` is what the bars leave of the map.
+    void ShowSignWithin(const Node& map, const Box& seen);
     void OnClick();
 
     DESCRIBE(ZoneSceneButton, Component, sceneName, nameKey, picture, invitation, autoWire, friendAvatars,
@@ -78,6 +80,7 @@ private:
     Paint lockedColor = Color::Hex(0x808080), unlockedColor = Color::Hex(0xFFFFFF);
 
     std::string legacyAnchorId, shownIdentityCode;
+    bool isNamed = true;  // its sign shows
 };
 
 // The map of the town, a page of the hub. Guides and the way home from a venue bring a house into view.
@@ -110,7 +113,7 @@ public:
     void Pinch(glm::vec2 finger, glm::vec2 otherFinger);
     void EndPinch();
 
-    DESCRIBE(ZonePanel, BasePanel, guideIndicator, scrollView, minScale, maxScale, wheelZoomStep, topBar)
+    DESCRIBE(ZonePanel, BasePanel, guideIndicator, scrollView, openView, minScale, maxScale, wheelZoomStep, topBar)
 
 protected:
     void OnStart() override;
@@ -128,11 +131,13 @@ private:
     void OnAccessRefreshed(bool isFresh);
     void ShowAccess();
     void RefreshStoryHints();
+    void ShowWholeSigns();
     Task Highlight(Ref<Node> button);
     void RemoveIndicator();
 
     AssetReference<Template> guideIndicator;
     Ref<ScrollView> scrollView;
+    Ref<Node> openView;  // where nothing lies over the map
     float minScale = 0.5f, maxScale = 3, wheelZoomStep = 0.1f;
     float topBar = 0;  // so much of the map lies under it: a house comes to the middle of the rest
 
