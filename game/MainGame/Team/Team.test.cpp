@@ -4,6 +4,7 @@
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Team/DispatchDataCache.h"
+#include "MainGame/Team/DispatchLocationCatalog.h"
 #include "MainGame/Team/DispatchRewards.h"
 #include "MainGame/Team/Team.road.h"
 #include "MainGame/Team/TeamPanel.h"
@@ -188,6 +189,24 @@ TEST_F(Team, TheFinishWindowShowsThatItsRewardsAreOnTheirWay) {
     stage.server.Delay("/game/friend/{relation}/dispatch/{id}/claim", 2s);
     stage.Tap("DispatchFinishWindow/btn_ok").Run(0.7);
     EXPECT_TRUE(stage.Has("btn_ok/waiting"));
+}
+
+TEST_F(Team, WhoComesHomeTellsOfTheDAndSomethingElseEachTime) {
+    const auto says = [&](int d) {
+        stage.Open("DispatchFinishWindow", DispatchFinishContext{Id("zsf"), "d1", ClaimDispatchResult{.dCount = d}});
+        const std::string words = stage["greeting"].Text();
+        stage.Tap("DispatchFinishWindow/btn_ok").Gone("DispatchFinishWindow");
+        return words;
+    };
+    std::set<std::string> heard;
+    for (int journey = 0; journey < 3; ++journey) {
+        heard.insert(says(0));
+        const std::string words = says(4);
+        EXPECT_NE(words.find("4 份 D"), words.npos) << words;
+        heard.insert(words);
+        DispatchLocationCatalog::IncrementDispatchCount(UserDataService::Current().Profile()->PlayerId, Id("zsf"));
+    }
+    EXPECT_EQ(heard.size(), 6u);
 }
 
 TEST_F(Team, ADispatchThatTheServerNoLongerHasCannotBeRecalledForEver) {
