@@ -84,6 +84,16 @@ TEST_F(Adverts, WatchingToTheEndEarnsTheReward) {
     EXPECT_EQ(answers, "reward reward ") << "and again";
 }
 
+TEST_F(Adverts, ThePageComesWithItsFilmAndCountsRightFromTheStart) {
+    files["long"] = Film(6);
+    player.Play("", [](bool) {});
+    const auto shows = [&] { return stage.Has("MiniGameAdPopupWindow") && stage["MiniGameAdPopupWindow"].Visible(); };
+    for (int frame = 0; frame < 60 && !shows(); ++frame) stage.Frame();
+    ASSERT_TRUE(shows());
+    EXPECT_EQ(Words(), "倒计时 6s");
+    EXPECT_FALSE(stage.Has("LoadIcon"));
+}
+
 TEST_F(Adverts, ClosingEarnsTheRewardOnlyAfterTheCountdown) {
     files["long"] = Film(40);
     Play();

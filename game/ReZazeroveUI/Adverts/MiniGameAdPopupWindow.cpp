@@ -18,6 +18,7 @@ namespace ReZazerove {
 namespace {
 constexpr const char* AdVideosAddress = "MiniGameAdVideosSO";
 constexpr double CountdownSeconds = 30;  // at most
+constexpr double Patience = 0.4;         // seconds until one sees that a film is on its way
 
 // What the log says of a load that brought nothing.
 std::string StatusOf(const Operation& load) {
@@ -58,10 +59,13 @@ void MiniGameAdPopupWindow::OnEnter() {
     param = GetParameter<MiniGameAdPopupParam>();
     stage = Stage::Counting;
     earned = false;
-    ShowSecondsLeft(static_cast<int>(CountdownSeconds));
+    group->SetAlpha(0);
+    if (hall) hall->SetActive(false);
+    if (countdownText) countdownText->node.SetActive(false);
     if (videoImage) videoImage->SetAlpha(0);  // its node may be the player's, which must stay active
     if (loadIcon) loadIcon->SetActive(true);
     Start(Play(param.videoId));
+    Start(ShowThatItLoads());
 }
 
 void MiniGameAdPopupWindow::OnExit() {
@@ -81,6 +85,12 @@ void MiniGameAdPopupWindow::OnDestroyed() {
 
 // ---- The film
 
+// Over the page where it was asked for, with the button that gives it up.
+Task MiniGameAdPopupWindow::ShowThatItLoads() {
+    co_await Seconds(Patience, Clock::Unscaled);
+    group->SetAlpha(1);
+}
+
 Task MiniGameAdPopupWindow::Play(std::string videoId) {
     const auto clip = co_await LoadClip(std::move(videoId));
     if (!clip) co_return Fail();
@@ -96,6 +106,8 @@ Task MiniGameAdPopupWindow::Play(std::string videoId) {
         videoImage->Rebuild();  // the film may have another shape than the last one
     }
     if (loadIcon) loadIcon->SetActive(false);
+    if (hall) hall->SetActive(true);
+    group->SetAlpha(1);
     PauseBgm();
     videoPlayer->Play();
     Log::Info("[MiniGameAdPopupWindow] 广告视频开始播放 ({}x{})", videoPlayer->Size().x, videoPlayer->Size().y);
@@ -160,7 +172,9 @@ Task MiniGameAdPopupWindow::Countdown(double seconds) {
 }
 
 void MiniGameAdPopupWindow::ShowSecondsLeft(int seconds) {
-    if (countdownText) countdownText->SetText(Fill(GetText("倒计时 {{time}}s"), {{"time", seconds}}));
+    if (!countdownText) return;
+    countdownText->SetText(Fill(GetText("倒计时 {{time}}s"), {{"time", seconds}}));
+    countdownText->node.SetActive(true);
 }
 
 void MiniGameAdPopupWindow::OnClipEnded() {

@@ -15,8 +15,9 @@ struct MiniGameAdPopupParam {
 };
 
 // Plays a film for a reward. The reward is earned when the film ends, or when the countdown does and the player closes
-// then. Whatever happens, the request is answered once. A paused game changes nothing here; while the game is
-// suspended, film and countdown both stand still.
+// then. The window is seen with its film, and tells the seconds only once it knows how long that is. Whatever happens,
+// the request is answered once. A paused game changes nothing here; while the game is suspended, film and countdown
+// both stand still.
 class MiniGameAdPopupWindow : public BasePanel {
 public:
     // By way of the platform bridge, which counts and reports films.
@@ -24,7 +25,7 @@ public:
 
     UILayerType Layer() const override { return UILayerType::Tip; }
     int RenderSortingOrder() const override { return 90; }
-    DESCRIBE(MiniGameAdPopupWindow, BasePanel, videoImage, videoPlayer, closeButton, countdownText, loadIcon,
+    DESCRIBE(MiniGameAdPopupWindow, BasePanel, videoImage, videoPlayer, closeButton, countdownText, loadIcon, hall,
              prepareTimeout, loadTimeout)
 
 protected:
@@ -38,6 +39,7 @@ private:
 
     Task Play(std::string videoId);
     TaskOf<std::shared_ptr<const VideoClip>> LoadClip(std::string videoId);  // none when there is no film
+    Task ShowThatItLoads();
     void FillTheHeight();
     Task Countdown(double seconds);
     void OnClipEnded();
@@ -55,7 +57,7 @@ private:
     Ref<VideoPlayer> videoPlayer;
     Ref<Button> closeButton;
     Ref<Control> countdownText;
-    Ref<Node> loadIcon;
+    Ref<Node> loadIcon, hall;                   // what is around the film comes with it
     float prepareTimeout = 5, loadTimeout = 5;  // seconds
 
     MiniGameAdPopupParam param;
