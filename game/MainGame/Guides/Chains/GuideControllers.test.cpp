@@ -700,6 +700,23 @@ TEST(GiftGuide, LeadsByTheStoryThatHasToBeReadBefore) {
     }
 }
 
+TEST(TeamGuide, LeadsOnFromAPresentUntilTheFriendCanBeAsked) {
+    Career stage;
+    stage.SetMainTask(Returning, 12);
+    stage.SetMetrics(Returning, {{"ltc", 60}});
+    stage.Arrange(Returning, [](auto&, Account& account) { account.bag["02101"] = 100; });
+    stage.LogInAs(Returning);
+    stage.Attend();
+    stage.Tap("townTab").Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
+    FriendSteps::SendAllThatAreTaken(stage, "02101");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.story"));
+    FriendSteps::ReadNewStory(stage);
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift"));
+    FriendSteps::SendAllThatAreTaken(stage, "02101");
+    EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.promote"));
+}
+
 TEST(TeamGuide, SendsNobodyOutWhoIsAway) {
     for (const bool isAway : {false, true}) {
         Career stage;

@@ -262,9 +262,9 @@ void TeamGuideController::OnPanelVisibilityChanged(const std::string& panelKey, 
         panelKey == Key(route == GuideRoute::Team ? PanelType::TeamPanel : PanelType::FriendsClientsWindow);
     if (phase == Phase::GuidingToFriend && isDetail && isVisible)
         return IsPageOfPointedAt() ? Begin(Phase::GuidingToGift, GiftFlow()) : FinishController();
-    const bool isOver = phase == Phase::GuidingToGift ? (isVisible ? panelKey == Key(PanelType::GiftPanel) : isDetail)
-                                                      : phase != Phase::Idle && isList && !isVisible;
-    if (isOver) FinishController();
+    if (phase == Phase::GuidingToGift && isVisible && panelKey == Key(PanelType::GiftPanel)) return own.Release();
+    const bool isPage = phase == Phase::GuidingToGift ? isDetail : phase != Phase::Idle && isList;
+    if (isPage && !isVisible) FinishController();
 }
 
 void TeamGuideController::Begin(Phase first, Task task) {
@@ -385,9 +385,15 @@ Task TeamGuideController::GiftFlow() {
     if (!co_await Until([&] { return (action = ResolveReadyActionAnchor()).has_value(); }, PANEL_WAIT_TIMEOUT))
         co_return GiveUp(
             fmt::format("MyTeamPanel 送礼按钮/真实锚在 {}s 内未就绪，静默结束送礼引导", PANEL_WAIT_TIMEOUT));
-    for (std::string target = StoryBeforeGifts(*action); PointAt(target, Phase::GuidingToGift);
-         target = StoryBeforeGifts(*action))
-        co_await Until([&] { return StoryBeforeGifts(*action) != target; });
+    for (std::string target = NextAction(*action); PointAt(target, Phase::GuidingToGift); target = NextAction(*action))
+        co_await Until([&] { return !Panels::IsPresent(PanelType::GiftPanel) && NextAction(*action) != target; });
+}
+
+// A present may have opened a story, which is to be read before another, or filled the metric. Where that was the task,
+// it is done.
+std::string TeamGuideController::NextAction(const std::string& first) const {
+    const bool isOnlyGifts = first != GiftButtonAnchor || activeGuidanceId == CustomerTrustGuidanceId;
+    return StoryBeforeGifts(isOnlyGifts ? first : ResolveReadyActionAnchor().value_or(first));
 }
 
 // What he is to be given or asked would be wrong for anybody else.

@@ -96,6 +96,7 @@ private:
     Task GiftFlow();
     bool IsPageOfPointedAt() const;
     std::optional<std::string> ResolveReadyActionAnchor() const;
+    std::string NextAction(const std::string& first) const;
     std::optional<int32_t> WantedRelationId() const;  // 0: nobody in particular; none: somebody unknown
 
     std::vector<ConfigLink<GuidanceTaskSO>> navigateTasks;
