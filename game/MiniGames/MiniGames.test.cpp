@@ -645,6 +645,41 @@ TEST_F(Venue, AButtonForEnergyWaitsUntilThatIsThere) {
     EXPECT_TRUE(stage.Has("StaminaWindow/unlimited"));
 }
 
+TEST_F(Venue, AFilmIsOfferedInTheTownAfterOneInAVenue) {
+    stage.server.Change(Rich, R"({"energy":{"value":2}})");
+    GoToVenue(stage, Cafe);
+    EnergyPanelOpener::Open({}, "");
+    stage.See("StaminaWindow/value");
+    stage.Settle();
+    stage.server.Delay("/game/energy/video/complete", 12s, 1);
+    stage.Tap("watch");
+    WatchFilm(stage);
+    stage.Tap("StaminaWindow/close").Gone("StaminaWindow");
+    stage.Tap("StartPanel/home").See("ZonePanel", 8);
+    stage.Run(0.5);
+    stage.Open("StaminaWindow");
+    EXPECT_FALSE(stage["StaminaWindow/watch"].Interactable());
+    stage.Await("it is known", [&] { return stage["StaminaWindow/watch"].Interactable(); }, 30);
+    stage.Run(3);
+    stage.Tap("StaminaWindow/watch").Run(1);
+    EXPECT_TRUE(stage.Has("MiniGameAdPopupWindow"));
+}
+
+TEST_F(Venue, ATicketStartsTheNextRoundAlsoWhenItsEnergyIsKnownLate) {
+    stage.server.Change(Rich, R"({"bag":{"09001":3}})");
+    Arrange(stage, Cafe, 5, 5);
+    Start();
+    TheGame().Lose(Round::Loss::Time);
+    stage.Tap("FailPanel/restart").See("StaminaWindow/useTicket");
+    stage.Settle();
+    stage.server.Refuse("/game/energy/settle", "", {.status = 503, .times = 1000});
+    stage.Tap("useTicket").SeeToast("使用成功");
+    stage.Run(3);
+    stage.server.ForgetTroubles();
+    stage.Run(35);
+    EXPECT_FALSE(stage.Has("StaminaWindow"));
+}
+
 TEST_F(Venue, AFilmCountsAlthoughItsPanelHasClosed) {
     Arrange(stage, Cafe, 5, 5);
     Start();

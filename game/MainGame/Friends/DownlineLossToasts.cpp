@@ -16,7 +16,7 @@ namespace {
 
 constexpr double NotReadyRetrySeconds = 0.5;
 constexpr int MaxNotReadyRetries = 6;
-constexpr double ToastSeconds = 2;  // on the screen
+constexpr double ToastSeconds = 2.5;  // then it leaves
 
 }  // namespace
 

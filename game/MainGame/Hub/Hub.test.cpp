@@ -1,12 +1,15 @@
 #include "GameStage/GameStage.h"
 #include "GameStage/Senses.h"
+#include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataCache.h"
 #include "MainGame/Tasks/TaskManager.h"
+#include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
+#include "ui/widgets/Image.h"
 
 namespace MainGame {
 namespace {
@@ -71,6 +74,27 @@ TEST(Hub, TheDoorOpensOnAWholeTown) {
     SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
     stage.Await("the door opens", [&] { return opened() > before; });
     EXPECT_TRUE(stage.Has("meadow"));
+}
+
+TEST(Hub, NoTutorialTurnsToATownWithoutItsMeadow) {
+    GameStage stage;
+    LatePicture picture;
+    stage.LogInAs(Returning).Tap("friendsTab").See("FriendsClientsWindow");
+    stage.Gone("TownPanel").Settle();
+    Node& view = MainSceneGuidePanel::Instance()->node.FindDeep("background")->AddChild("late", Node::Shape::Rectangle);
+    view.Add<Image>().SetSprite(std::make_shared<Sprite>(Sprite{.texture = picture.texture}));
+    bool isTaken = false;
+    const auto lead = [&]() -> Task {
+        const Attention::Turn turn = co_await HubMoment::Take("test", HubMoment::Leftovers::MustBeClosed);
+        HubMoment::ShowTown();
+        isTaken = true;
+    };
+    stage.App().Start(lead());
+    stage.Run(3);
+    EXPECT_FALSE(isTaken);
+    picture.Arrive();
+    stage.Run(2);
+    EXPECT_TRUE(isTaken);
 }
 
 TEST(Hub, AHouseWithoutItsSceneSaysSo) {

@@ -10,6 +10,8 @@
 #include "MainGame/Team/TeamPanel.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "ui/Canvas.h"
 
 namespace MainGame {
 namespace {
@@ -242,7 +244,9 @@ TEST_F(Team, WhoIsTakenFromTheTeamIsNotToldUnderAWindowOfCoins) {
     earn();
     stage.Run(1.5);
     EXPECT_FALSE(stage.Has("离线收益"));
-    stage.See("离线收益", 1);
+    stage.See("离线收益", 1.5);
+    const Node& toast = *UIManager::Instance()->TipLayer().Children().back();
+    EXPECT_FALSE(toast.Active() && toast.Get<CanvasGroup>()->Alpha() == 1);
 }
 
 TEST_F(Team, ARecallThatArrivesAfterTheMemberIsLostBringsNothing) {

@@ -59,9 +59,10 @@ void StaminaWindow::OnStart() {
 
 void StaminaWindow::OnEnter() {
     param = GetParameter<StaminaWindowParam>();
-    claimInProgress = ticketInProgress = settleRequestedOnZero = false;
+    claimInProgress = ticketInProgress = settleRequestedOnZero = hasGotMore = false;
     WaitsFor(*watchAdButton, EnergyService::Current().videos);
     WaitsFor(*useTicketButton, EnergyService::Current().tickets);
+    EnergyService::Current().videos.changed.AddOnce({this, &StaminaWindow::OnFilmSettled});
     ResetMaxTip();
     Log::Info("[StaminaWindow] 打开（{}）", Describe(param.source, param.onResolvedAfterTopUp));
     Apply(EnergyServiceAccessor::TryGetView());
@@ -91,7 +92,14 @@ void StaminaWindow::OnUpdate() {
 }
 
 void StaminaWindow::OnViewChanged(const EnergyViewChangedSignal& signal) {
-    if (IsShowing()) Apply(signal.View);
+    if (!IsShowing()) return;
+    Apply(signal.View);
+    if (hasGotMore) TryContinue();  // also when the line has kept the news back
+}
+
+// While it is not known what a film has brought, the view offers no other.
+void StaminaWindow::OnFilmSettled() {
+    if (IsShowing()) Apply(EnergyServiceAccessor::TryGetView());
 }
 
 void StaminaWindow::Apply(const std::optional<EnergyView>& next) {
@@ -128,8 +136,9 @@ TaskOf<bool> StaminaWindow::Settle() {
 
 // What he has just got is there already, as a rule.
 Task StaminaWindow::SettleAndContinue() {
+    hasGotMore = true;
     TryContinue();
-    if (IsShowing() && co_await Settle() && IsShowing()) TryContinue();
+    if (IsShowing()) co_await Settle();
 }
 
 void StaminaWindow::TryContinue() {
@@ -180,7 +189,7 @@ void StaminaWindow::OnVideoLeft() {
 void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
     claimInProgress = false;
     if (!IsShowing()) return;
-    Apply(EnergyServiceAccessor::TryGetView());  // while it was not known, no film was offered
+    RefreshButtons();
     if (result.Success && result.Outcome == EnergyVideoOutcome::Unknown)
         Log::Info("[StaminaWindow] 视频领奖结果未识别（outcome 缺失），仅刷新状态。");
     result.Success ? Start(SettleAndContinue()) : Start(Settle());

@@ -42,6 +42,7 @@ protected:
 private:
     bool IsShowing() const { return Panels::IsPresent(PanelKey()); }
     void OnViewChanged(const EnergyViewChangedSignal& signal);
+    void OnFilmSettled();
     void Apply(const std::optional<EnergyView>& next);
     void RefreshButtons();
     TaskOf<bool> Settle();
@@ -68,7 +69,7 @@ private:
     LabelCountdown recover;
     Tween maxTip;
     Ref<CanvasGroup> coveredBoard;  // of the window from which it was opened
-    bool claimInProgress = false, ticketInProgress = false, settleRequestedOnZero = false;
+    bool claimInProgress = false, ticketInProgress = false, hasGotMore = false, settleRequestedOnZero = false;
     double ticketUsedAt = -1;  // unscaled time
 };
 

@@ -31,7 +31,7 @@ bool IsAtRest(Leftovers leftovers) {
     const bool isAnyInTheWay = leftovers == Leftovers::MustBeClosed
                                    ? panels->HasAnyActive(UILayerType::Window)
                                    : std::ranges::any_of(panels->GetActiveKeys(UILayerType::Window), IsInTheWay);
-    return !isAnyInTheWay && HasItsPictures(PanelType::TownPanel);
+    return !isAnyInTheWay && HasTownItsPictures();
 }
 
 }  // namespace
@@ -56,6 +56,11 @@ void ShowTown() {
         if (isUnseen) panel->FlushPendingExit();
     }
     if (MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance()) hub->SwitchPanel(EnumName(PanelType::TownPanel));
+}
+
+// The meadow is the hub's own.
+bool HasTownItsPictures() {
+    return HasItsPictures(PanelType::MainSceneGuidePanel) && HasItsPictures(PanelType::TownPanel);
 }
 
 bool HasItsPictures(PanelType page) {

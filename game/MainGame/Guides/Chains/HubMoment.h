@@ -21,6 +21,7 @@ void ShowTown();
 
 // Nobody has asked for the page: it comes whole or not yet. What has left the GPU is fetched again by asking for it.
 bool HasItsPictures(PanelType page);
+bool HasTownItsPictures();
 bool HasItsPictures(const engine::Node& page);
 // The chosen page with its bars, and the view behind it.
 bool IsHubWhole();

@@ -140,6 +140,22 @@ TEST(Introduction, IsNotKeptBehindTheDoorByATownThatItCovers) {
     stage.Await("the door opens", opened, 0.6);
 }
 
+TEST_F(Chains, ALaterStepTurnsToAWholeTown) {
+    LatePicture picture;
+    Node& house = Panels::Get(PanelType::TownPanel)->node.AddChild("late", Node::Shape::Rectangle);
+    house.Add<Image>().SetSprite(std::make_shared<Sprite>(Sprite{.texture = picture.texture}));
+    stage.Tap("friendsTab").See("FriendsClientsWindow");
+    orchestrator->StartChain(Of({{.stepType = Panel, .panelKey = "EquipAndFashionIntroPanel"},
+                                 {.stepType = Guide, .guideFlowId = "first_task", .fromTown = true}}));
+    stage.See("EquipAndFashionIntroPanel");
+    stage.Run(1);
+    SignalBus::Publish(OnboardingPanelClosedSignal{"EquipAndFashionIntroPanel"});
+    Panels::Close("EquipAndFashionIntroPanel");
+    stage.Run(1.5);
+    EXPECT_FALSE(stage.Has("TownPanel"));
+    picture.Arrive();
+}
+
 // The door has opened on a town that takes no tap.
 TEST_F(Chains, ACutsceneThatIsLateSaysSo) {
     stage.server.Delay("/files/{bundle}", 8s, 4);

@@ -167,6 +167,7 @@ void OnboardingOrchestrator::Begin(Chain chain, size_t firstStep, std::string st
 }
 
 Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string storyState, Report report) {
+    constexpr double LongestWaitForTown = 2;  // seconds
     const Attention::Turn turn = Attention::Current().Seize(chain->chainId, Attention::Lets::PopUps);
     for (size_t index = firstStep; index < chain->steps.size(); ++index) {
         const OnboardingStep& step = chain->steps[index];
@@ -178,7 +179,10 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
             continue;
         }
         co_await UntilScreenIsClear();  // of the reward of the step before, for one
-        if (step.fromTown) HubMoment::ShowTown();
+        if (step.fromTown) {
+            co_await Until(HubMoment::HasTownItsPictures, LongestWaitForTown);
+            HubMoment::ShowTown();
+        }
         if (index > firstStep && chain->steps[index - 1].stepType == OnboardingStepType::Story) {
             if (step.stepType == OnboardingStepType::Story) co_await TurnPage();
             if (step.stepType == OnboardingStepType::Guide) co_await UntilStoryHasLeft();  // or it lies in its shade
