@@ -156,7 +156,7 @@ std::string ZoneSceneButton::WhoWaits() const {
 }
 
 void ZoneSceneButton::ShowSignWithin(const Node& map, const Box& seen) {
-    constexpr float LeastOfHouse = 0.35f, FadeSeconds = 0.15f;
+    constexpr float LeastOfHouse = 0.5f, FadeSeconds = 0.15f;
     if (!sign) return;
     const Box house = BoxIn(map, node), words = BoxIn(map, sign->node);
     const bool whole = words.min.y >= seen.min.y && words.max.y <= seen.max.y &&
