@@ -1,6 +1,10 @@
 #include "MainGame/Comic/Cutscene.h"
 
 #include "ReZazeroveUI/Audio/AudioManager.h"
+#include "assets/Catalog.h"
+#include "core/Application.h"
+#include "core/Log.h"
+#include "core/reflection/Template.h"
 #include "motion/Animator.h"
 #include "motion/Timeline.h"
 
@@ -13,6 +17,41 @@ Timeline* FindDirector(const Node& cutscene) {
         if (!director && !(above && above->Get<Animator>())) director = &timeline;
     });
     return director;
+}
+
+void CutsceneShow::Load(const AssetReference<Template>& cutscene) {
+    const bool isOnItsWay = file.Valid() && file.Status() != OperationStatus::Failed;
+    if (isOnItsWay && file.Key() == cutscene.key) return;
+    Release();
+    file = Application::Current().Service<Catalog>().Load(cutscene);
+}
+
+Node* CutsceneShow::BuildIn(Node& parent) {
+    const auto content = file.Result();
+    if (content && !scene) Guarded([&] { scene = &content->Instantiate(parent); });
+    return scene.Get();
+}
+
+bool CutsceneShow::Begin() {
+    constexpr float Speed = 0.75f;
+    Log::Info("[{}] Timeline 已实例化: {}", host, scene->Name());
+    if (Timeline* director = FindDirector(*scene)) {
+        director->stopped.Add({this, [this] { Ended("Timeline 播放结束"); }});
+        director->speed = Speed;
+        director->Play();
+        return true;
+    }
+    auto* comic = scene->InSubtree<IMangaSequencePresenter>();
+    if (comic)
+        comic->Finished.Add({this, [this] { Ended("静态漫画展示结束"); }});
+    else
+        Log::Error("[{}] 内容既没有 Timeline 也没有 IMangaSequencePresenter", host);
+    return comic;
+}
+
+void CutsceneShow::Release() {
+    Destroy(std::exchange(scene, nullptr).Get());
+    file.Release();
 }
 
 bool CutsceneMusic::TakeOver(const std::shared_ptr<const BgmTrackSO>& track) {

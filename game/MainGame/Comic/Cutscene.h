@@ -2,12 +2,11 @@
 #include <memory>
 
 #include "MainGame/MainGame.h"
-#include "core/Event.h"
+#include "assets/Operation.h"
 
 namespace engine {
-class Node;
 class Timeline;
-}  // namespace engine
+}
 namespace ReZazerove {
 struct BgmTrackSO;
 }
@@ -32,6 +31,26 @@ public:
 
 // The timeline that plays this cut-scene; none in a comic. Those of an animator are small movements, and don't count.
 Timeline* FindDirector(const Node& cutscene);
+
+// A cut-scene from its load to its end. Its host says where it stands and when it begins, and lets it go.
+class CutsceneShow : public Object {
+public:
+    explicit CutsceneShow(std::string_view host) : host(host) {}  // for the log
+
+    Event<std::string_view /* why */> Ended;
+
+    void Load(const AssetReference<Template>& cutscene);  // not again what is on its way or there
+    const AssetHandle<Template>& File() const { return file; }
+    Node* BuildIn(Node& parent);  // the first time; none when it is not loaded
+    Node* Scene() const { return scene.Get(); }
+    bool Begin();  // false when there is nothing in it that plays
+    void Release();
+
+private:
+    std::string host;
+    AssetHandle<Template> file;
+    Ref<Node> scene;
+};
 
 // The music that a cut-scene has taken over, until it gives it back.
 class CutsceneMusic {

@@ -1,12 +1,9 @@
 #include "MainGame/Comic/RebirthTimelinePlayer.h"
 
-#include "MainGame/Comic/Cutscene.h"
 #include "MainGame/Comic/MangaPages.h"
 #include "ReZazerove/Answer.h"
-#include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/reflection/Template.h"
 #include "motion/Timeline.h"
 #include "ui/Motion.h"
 
@@ -16,7 +13,6 @@ REGISTER(RebirthTimelinePlayer)
 
 namespace {
 
-constexpr float PlaybackSpeed = 0.75f;
 constexpr int OverlayOrder = 32760;
 constexpr double LongestWaitOnBlack = 10;  // seconds
 
@@ -29,8 +25,8 @@ Task Fade(Ref<Image> image, float to, float seconds) {
 
 void RebirthTimelinePlayer::Preload(const Cutscene& asset) {
     if (!asset.HasValidKey()) return Log::Warning("[RebirthTimelinePlayer] 重生剧情未配置，跳过预加载");
-    if (timelineLoadHandle.Valid()) return Log::Info("[RebirthTimelinePlayer] Timeline 资源已加载/加载中，跳过预加载");
-    Load(asset);
+    if (cutscene.File().Valid()) return Log::Info("[RebirthTimelinePlayer] Timeline 资源已加载/加载中，跳过预加载");
+    cutscene.Load(asset);
 }
 
 void RebirthTimelinePlayer::Play(const Cutscene& asset) {
@@ -39,47 +35,25 @@ void RebirthTimelinePlayer::Play(const Cutscene& asset) {
         Log::Error("[RebirthTimelinePlayer] 重生剧情未配置，跳过播放");
         return FinishPlayback();
     }
-    if (!timelineLoadHandle.Valid() || timelineLoadHandle.Key() != asset.key) Load(asset);
+    cutscene.Load(asset);
     stage = Stage::Playing;
     Start(Present());
 }
 
-void RebirthTimelinePlayer::Load(const Cutscene& asset) {
-    timelineLoadHandle.Release();
-    timelineLoadHandle = Application::Current().Service<Catalog>().Load(asset);
-}
-
 Task RebirthTimelinePlayer::Present() {
-    co_await timelineLoadHandle.Wait();
+    co_await cutscene.File().Wait();
     co_await Until([] { return Attention::Current().IsClear(); });  // the login may have lapsed meanwhile
-    turn = Attention::Current().Seize(timelineLoadHandle.Key());
-    if (Instantiate() && Bind(*timelineInstance))
-        std::exchange(OnReady, {})();
-    else
-        FinishPlayback();
+    turn = Attention::Current().Seize(cutscene.File().Key());
+    Begin() ? std::exchange(OnReady, {})() : FinishPlayback();
 }
 
-bool RebirthTimelinePlayer::Instantiate() {
-    if (const auto content = timelineLoadHandle.Result())
-        Guarded([&] { timelineInstance = &content->Instantiate(Application::Current().world.Scene()); });
-    if (!timelineInstance) return Log::Error("[RebirthTimelinePlayer] Timeline 资源加载失败，跳过播放"), false;
-    Log::Info("[RebirthTimelinePlayer] Timeline 已实例化: {}", timelineInstance->Name());
-    return true;
-}
-
-bool RebirthTimelinePlayer::Bind(Node& content) {
-    if (Timeline* director = FindDirector(content)) {
-        director->stopped.Add({this, &RebirthTimelinePlayer::OnTimelineStopped});
-        director->speed = PlaybackSpeed;
-        director->Play();
+bool RebirthTimelinePlayer::Begin() {
+    const Node* scene = cutscene.BuildIn(Application::Current().world.Scene());
+    if (!scene) return Log::Error("[RebirthTimelinePlayer] Timeline 资源加载失败，跳过播放"), false;
+    if (!cutscene.Begin()) return false;
+    if (const Timeline* director = FindDirector(*scene))
         Log::Info("[RebirthTimelinePlayer] Timeline 开始播放，duration={:.2f}s", director->Duration());
-        return true;
-    }
-    auto* presenter = content.InSubtree<IMangaSequencePresenter>();
-    if (!presenter)
-        return Log::Error("[RebirthTimelinePlayer] 内容既没有 Timeline 也没有 IMangaSequencePresenter"), false;
-    presenter->Finished.Add({this, &RebirthTimelinePlayer::OnPresenterFinished});
-    if (auto* transition = dynamic_cast<IMangaCloseTransition*>(presenter))
+    else if (auto* transition = scene->InSubtree<IMangaCloseTransition>())
         transition->Closing.Add({this, &RebirthTimelinePlayer::OnPresenterClosing});
     return true;
 }
@@ -96,12 +70,8 @@ void RebirthTimelinePlayer::OnPresenterClosing(const Delegate<void()>& ready) {
     PrepareNextView(ready);
 }
 
-void RebirthTimelinePlayer::OnPresenterFinished() {
+void RebirthTimelinePlayer::OnEnded(std::string_view reason) {
     if (stage == Stage::OverNextView) return FinishPlayback();
-    HandlePlaybackFinished("静态漫画展示结束");
-}
-
-void RebirthTimelinePlayer::HandlePlaybackFinished(std::string_view reason) {
     if (stage != Stage::Playing) return;
     stage = Stage::ThroughBlack;
     Log::Info("[RebirthTimelinePlayer] {}，开始黑场收尾", reason);
@@ -111,7 +81,7 @@ void RebirthTimelinePlayer::HandlePlaybackFinished(std::string_view reason) {
 Task RebirthTimelinePlayer::FadeOutAndFinish() {
     const Ref<Image> black = &MakeFadeOverlay();
     co_await Fade(black, 1, fadeToBlackDuration);
-    if (timelineInstance) timelineInstance->SetActive(false);
+    if (Node* scene = cutscene.Scene()) scene->SetActive(false);
     const Answer<bool> nextView;
     PrepareNextView({this, [nextView] { nextView.Give(true); }});
     co_await Until([nextView] { return nextView.IsReady(); }, LongestWaitOnBlack);
@@ -136,9 +106,8 @@ void RebirthTimelinePlayer::FinishPlayback() {
 }
 
 void RebirthTimelinePlayer::ReleaseAll() {
-    Destroy(std::exchange(timelineInstance, nullptr).Get());
+    cutscene.Release();
     Destroy(std::exchange(fadeOverlay, nullptr).Get());
-    timelineLoadHandle.Release();
     turn.reset();
 }
 

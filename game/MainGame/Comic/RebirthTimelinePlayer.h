@@ -1,7 +1,6 @@
 #pragma once
-#include "MainGame/MainGame.h"
+#include "MainGame/Comic/Cutscene.h"
 #include "ReZazeroveUI/Attention/Attention.h"
-#include "assets/Operation.h"
 #include "core/Component.h"
 
 namespace engine {
@@ -32,27 +31,24 @@ public:
     DESCRIBE(RebirthTimelinePlayer, Component, fadeToBlackDuration, fadeFromBlackDuration)
 
 protected:
+    void OnBuilt() override { cutscene.Ended.Add({this, &RebirthTimelinePlayer::OnEnded}); }
     void OnDestroyed() override { ReleaseAll(); }
 
 private:
     enum class Stage { Idle, Playing, ThroughBlack, OverNextView };
 
-    void Load(const Cutscene& asset);
     Task Present();
-    bool Instantiate();
-    bool Bind(Node& content);
+    bool Begin();
     void PrepareNextView(const Delegate<void()>& ready);
     void OnPresenterClosing(const Delegate<void()>& ready);
-    void OnTimelineStopped() { HandlePlaybackFinished("Timeline 播放结束"); }
-    void OnPresenterFinished();
-    void HandlePlaybackFinished(std::string_view reason);
+    void OnEnded(std::string_view reason);
     Task FadeOutAndFinish();
     Image& MakeFadeOverlay();
     void FinishPlayback();
     void ReleaseAll();
 
-    AssetHandle<Template> timelineLoadHandle;
-    Ref<Node> timelineInstance, fadeOverlay;
+    CutsceneShow cutscene{"RebirthTimelinePlayer"};
+    Ref<Node> fadeOverlay;
     Attention::Turn turn;  // while the cut-scene is on the screen
     Stage stage = Stage::Idle;
 };

@@ -1,6 +1,5 @@
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 
-#include "MainGame/Comic/Cutscene.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
@@ -12,7 +11,6 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/reflection/Template.h"
@@ -25,8 +23,6 @@
 // step, or of an earlier chain, finds nobody who listens.
 namespace MainGame {
 namespace {
-
-constexpr float CutsceneSpeed = 0.75f;
 
 // The first of something that a step waits for.
 template <class T>
@@ -116,7 +112,7 @@ void OnboardingOrchestrator::OnCreated() {
 
 void OnboardingOrchestrator::OnDestroyed() {
     if (!Application::Current().Quitting()) StoryProgressCoordinator::Current().ResetContext();
-    ReleaseCutscene();
+    cutscene.Release();
 }
 
 bool OnboardingOrchestrator::IsPanelShown(const std::string& panelKey) {
@@ -152,7 +148,7 @@ void OnboardingOrchestrator::ResumeChain(Chain chain, const std::string& resumeS
     }
     Log::Info("[OnboardingOrchestrator] ResumeChain: chainId={} resumeStepId={} hasStoryState={}", chain->chainId,
               resumeStepId, !storyStateJson.empty());
-    if (isRunning || dissolving.Running()) running.Stop(), dissolving.Stop(), ReleaseCutscene();
+    if (isRunning || dissolving.Running()) running.Stop(), dissolving.Stop(), cutscene.Release();
     const size_t first = LocateEntryStepIndex(*chain, resumeStepId);
     Begin(chain, first, chain->steps[first].stepId == resumeStepId ? storyStateJson : "", Report::ToServer);
 }
@@ -267,43 +263,36 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::Execute(const OnboardingSte
     }
 }
 
-OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference<Template> cutscene) {
-    const Attention::Turn turn = Attention::Current().Seize(cutscene.key);
-    if (dissolving.Running()) dissolving.Stop(), ReleaseCutscene();
-    LoadCutscene(cutscene);
+OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference<Template> file) {
+    const Attention::Turn turn = Attention::Current().Seize(file.key);
+    if (dissolving.Running()) dissolving.Stop(), cutscene.Release();
+    LoadCutscene(file);
     {
         constexpr double Patience = 1, LongestWaitForPictures = 1;
         const BlockedTaps blocked(node);  // until it is there, the hub would take them
         Templates& screens = Application::Current().Service<Templates>();
-        if (!co_await Until([this] { return cutsceneLoad.Done(); }, Patience))
+        if (!co_await Until([this] { return cutscene.File().Done(); }, Patience))
             screens.Screen("MainGame/Profile/CutsceneIsLate")->Instantiate(*blocked.sheet);
-        co_await cutsceneLoad.Wait();
-        BuildCutscene();
-        const auto isWhole = [this] { return !cutsceneInstance || HubMoment::HasItsPictures(*cutsceneInstance); };
+        co_await cutscene.File().Wait();
+        cutscene.BuildIn(*wings);
+        const auto isWhole = [this] { return !cutscene.Scene() || HubMoment::HasItsPictures(*cutscene.Scene()); };
         co_await Until(isWhole, LongestWaitForPictures);
     }
-    if (cutsceneInstance) {
-        cutsceneInstance->SetParent(Application::Current().world.Scene());
-    } else {
-        ReleaseCutscene();
+    Node* const scene = cutscene.Scene();
+    if (!scene) {
+        cutscene.Release();
         co_return "Timeline 资源加载失败";
     }
-    Log::Info("[OnboardingOrchestrator] Timeline 已实例化: {}", cutsceneInstance->Name());
-
+    scene->SetParent(Application::Current().world.Scene());
     Awaited<std::string_view> end;
-    if (Timeline* director = FindDirector(*cutsceneInstance)) {
-        director->stopped.Add({&end, [&end] { end.Give("Timeline 播放结束"); }});
-        director->speed = CutsceneSpeed;
-        director->Play();
-        Log::Info("[OnboardingOrchestrator] Timeline 开始播放，duration={:.2f}s, wrap={}", director->Duration(),
-                  director->loops ? "Loop" : "None");
-    } else if (auto* comic = cutsceneInstance->InSubtree<IMangaSequencePresenter>()) {
-        comic->Finished.Add({&end, [&end] { end.Give("静态漫画展示结束"); }});
-    } else {
-        Log::Error("[OnboardingOrchestrator] 内容既没有 Timeline 也没有 IMangaSequencePresenter，跳过此步骤");
-        ReleaseCutscene();
+    cutscene.Ended.Add({&end, &Awaited<std::string_view>::Give});
+    if (!cutscene.Begin()) {
+        cutscene.Release();
         co_return "";
     }
+    if (const Timeline* director = FindDirector(*scene))
+        Log::Info("[OnboardingOrchestrator] Timeline 开始播放，duration={:.2f}s, wrap={}", director->Duration(),
+                  director->loops ? "Loop" : "None");
     std::exchange(FirstTimelineReady, {})();
     co_await end.Arrival();
     Log::Info("[OnboardingOrchestrator] {}", *end.value);
@@ -317,11 +306,11 @@ Task OnboardingOrchestrator::DissolveCutscene() {
     constexpr float FadeSeconds = 0.3f;
     if (co_await Until(HubMoment::IsStoryPlaying, NextStepSeconds)) {
         co_await Until([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, StorySeconds);
-        if (!cutsceneInstance) co_return ReleaseCutscene();  // gone by itself
-        FadeTo(cutsceneInstance->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
+        if (!cutscene.Scene()) co_return cutscene.Release();  // gone by itself
+        FadeTo(cutscene.Scene()->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
         co_await Seconds(FadeSeconds, Clock::Unscaled);
     }
-    ReleaseCutscene();
+    cutscene.Release();
 }
 
 // The town would flash by between two stories: the first leaves its place behind, from which the second comes.
@@ -340,27 +329,14 @@ Task OnboardingOrchestrator::TurnPage() {
     Start(UncoverStory(std::move(page)));
 }
 
-void OnboardingOrchestrator::LoadCutscene(const AssetReference<Template>& cutscene) {
-    const bool isOnItsWay = cutsceneLoad.Valid() && cutsceneLoad.Status() != OperationStatus::Failed;
-    if (isOnItsWay && cutsceneLoad.Key() == cutscene.key) return;
-    ReleaseCutscene();
-    cutsceneLoad = Application::Current().Service<Catalog>().Load(cutscene);
-    cutsceneLoad.WhenDone({this, [this](const Operation&) { BuildCutscene(); }});
-}
-
 // Its pictures come before anybody sees it.
-void OnboardingOrchestrator::BuildCutscene() {
-    const auto content = cutsceneLoad.Result();
-    if (content && !cutsceneInstance) Guarded([&] { cutsceneInstance = &content->Instantiate(*wings); });
+void OnboardingOrchestrator::LoadCutscene(const AssetReference<Template>& file) {
+    cutscene.Load(file);
+    cutscene.File().WhenDone({this, [this](const Operation&) { cutscene.BuildIn(*wings); }});
 }
 
 bool OnboardingOrchestrator::IsCutsceneOnItsWay() const {
-    return cutsceneLoad.Valid() && (!cutsceneInstance || cutsceneInstance->Parent() == wings);
-}
-
-void OnboardingOrchestrator::ReleaseCutscene() {
-    Destroy(std::exchange(cutsceneInstance, nullptr).Get());
-    cutsceneLoad.Release();
+    return cutscene.File().Valid() && (!cutscene.Scene() || cutscene.Scene()->Parent() == wings);
 }
 
 OnboardingOrchestrator::Step OnboardingOrchestrator::PlayStory(std::string storyId, std::string storyState,
@@ -434,7 +410,7 @@ void OnboardingOrchestrator::PreloadChain(const OnboardingChainSO& chain) {
         if (step.stepType != OnboardingStepType::Timeline) continue;
         if (!step.timelinePrefab.HasValidKey())
             Log::Warning("[OnboardingOrchestrator] Timeline 步骤未配置内容，跳过预加载");
-        else if (cutsceneLoad.Valid())
+        else if (cutscene.File().Valid())
             Log::Info("[OnboardingOrchestrator] Timeline 资源已在预加载中，跳过");
         else
             LoadCutscene(step.timelinePrefab);

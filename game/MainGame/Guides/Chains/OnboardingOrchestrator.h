@@ -2,8 +2,8 @@
 #include <memory>
 #include <string>
 
+#include "MainGame/Comic/Cutscene.h"
 #include "MainGame/Guides/Chains/OnboardingChainSO.h"
-#include "assets/Operation.h"
 #include "core/Component.h"
 
 namespace MainGame {
@@ -54,14 +54,12 @@ private:
     void Begin(Chain chain, size_t firstStep, std::string storyState, Report report);
     Task Run(Chain chain, size_t firstStep, std::string storyState, Report report);
     Step Execute(const OnboardingStep& step, std::string storyState);
-    Step PlayCutscene(AssetReference<Template> cutscene);
+    Step PlayCutscene(AssetReference<Template> file);
     static Step ShowPanel(std::string panelKey);
     static Task PauseAfter(OnboardingStep step);
     void CompleteChain(const Chain& chain, Report report);
     void AbortChain(const OnboardingChainSO& chain, const std::string& reason);
-    void LoadCutscene(const AssetReference<Template>& cutscene);
-    void BuildCutscene();
-    void ReleaseCutscene();
+    void LoadCutscene(const AssetReference<Template>& file);
     Task DissolveCutscene();
     Task TurnPage();
 
@@ -69,8 +67,8 @@ private:
     bool isRunning = false;
     std::string currentChainId;
     Chain lastCompletedChain;
-    AssetHandle<Template> cutsceneLoad;
-    Ref<Node> cutsceneInstance, wings;  // it waits there until it is played
+    CutsceneShow cutscene{"OnboardingOrchestrator"};
+    Ref<Node> wings;  // where it waits until it is played
 };
 
 }  // namespace MainGame
