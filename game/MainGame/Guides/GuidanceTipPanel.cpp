@@ -57,6 +57,7 @@ void GuidanceTipPanel::MoveHintToTop(float distance) {
     const Interface& ui = Application::Current().Service<Interface>();
     const float top = node.Area().max.y - ui.Covered().top * node.Size().y / ui.Screen().y;
     hintRoot->SetPosition({node.Area().Centre().x, top - distance - hintRoot->Size().y / 2, 0});
+    hintRoot->Find("tail")->SetActive(false);  // from there it would point across the board
     isAtTop = true;
 }
 
@@ -95,8 +96,7 @@ bool GuidanceTipPanel::Follow() {
 
     const Node& target = anchor->Target();
     if (!aim.HasNewPlace()) return StayAt(*gestureRoot, target), true;
-    PointAt(*gestureRoot, target);
-    if (!isAtTop) PlaceHintBeside(*hintRoot, target, *gestureRoot);
+    PointAt(*gestureRoot, target, isAtTop ? nullptr : hintRoot.Get());
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "MainGame/Guides/Pointing.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <limits>
@@ -60,27 +61,31 @@ Box FaceOf(const Box& person) {
     return Box::FromSize(person.min + size * glm::vec2(0.25f, 0.5f), size * glm::vec2(0.5f, 0.42f));
 }
 
-// What it costs to cover all of it with a hand; and with a hint, which stays: how much farther from its finger that
-// would rather stand. So it hides nothing that is told and names no other button, then is near, then off pictures.
-struct Worth {
-    float underHand, underHint;
-    bool operator==(const Worth&) const = default;
-};
-constexpr float Never = 3000, Unkind = 1000, Scenery = 150;
-constexpr Worth Words{8, Never}, Bars{8, Never}, Plates{0.5f, Never}, Buttons{1, Never};
-constexpr Worth Faces{6, Unkind}, Title{0.5f, Scenery};
-// Those of buttons, of the target, and of what lies on a board, such as a bottle: the rest is scenery.
-constexpr Worth Pictures{0.3f, Scenery}, OwnPictures{2, Scenery}, Pieces{2, Unkind};
-// A house, or somebody's card: what it is called is written on it.
-constexpr Worth Places{1, Unkind};
+// What lies on a screen. A place is a house, or somebody's card: what it is called is written on it. A piece is what
+// lies on a board, such as a bottle; other pictures are scenery, but for those of the target.
+enum class Kind : uint8_t { Words, Bar, Plate, Face, Button, Place, Piece, OwnPicture, Picture };
 
 struct Thing {
     Box place;
-    Worth worth;
+    Kind kind;
 };
 
 bool IsTapped(const Thing& thing) {
-    return thing.worth == Buttons || thing.worth == Places;
+    return thing.kind == Kind::Button || thing.kind == Kind::Place;
+}
+
+// What it costs to cover all of one with a hand; and with a note, which stays: how much farther from its finger that
+// would rather stand.
+struct Cost {
+    float underHand, underNote;
+};
+constexpr float Told = 1600, Named = 400, Scenery = 100;
+
+Cost CostOf(Kind kind) {
+    static constexpr Cost Costs[] = {{8, Told},  {8, Told},  {0.5f, Told}, {6, Told},      {1, Told},
+                                     {1, Named}, {2, Named}, {2, Scenery}, {0.3f, Scenery}};
+    static_assert(std::size(Costs) == static_cast<size_t>(Kind::Picture) + 1);
+    return Costs[static_cast<size_t>(kind)];
 }
 
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
@@ -96,29 +101,33 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
         if (element->node.IsBelow(guide)) continue;
         isBeforeTarget = isBeforeTarget || &element->node == &target;
         if (dynamic_cast<Plate*>(element)) {
-            things.push_back({BoxIn(guide, element->node), Plates});
+            things.push_back({BoxIn(guide, element->node), Kind::Plate});
         } else if (auto* label = dynamic_cast<Label*>(element)) {
-            if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Words});
+            if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Kind::Words});
         } else if (dynamic_cast<ProgressBar*>(element)) {
-            things.push_back({BoxIn(guide, element->node), Bars});
+            things.push_back({BoxIn(guide, element->node), Kind::Bar});
         } else if (auto* figure = dynamic_cast<FigureView*>(element); figure && figure->figure.starts_with("people/")) {
-            things.push_back({FaceOf(BoxIn(guide, element->node)), Faces});
+            things.push_back({FaceOf(BoxIn(guide, element->node)), Kind::Face});
         } else if (dynamic_cast<Portrait*>(element)) {
-            things.push_back({BoxIn(guide, element->node), Faces});
+            things.push_back({BoxIn(guide, element->node), Kind::Face});
         } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(element->node)) {
             const Box place = BoxIn(guide, element->node);
-            things.push_back({place, std::min(place.Size().x, place.Size().y) > LargestButton ? Places : Buttons});
+            things.push_back(
+                {place, std::min(place.Size().x, place.Size().y) > LargestButton ? Kind::Place : Kind::Button});
             control = &element->node;
         } else if (auto* picture = dynamic_cast<Image*>(element); picture && Color(picture->color).alpha > Hides) {
             if (!FillsScreen(picture->node)) {
-                if (picture->sprite == "ui/bubble")
-                    things.push_back({BoxIn(guide, picture->node), Words});
+                const std::string& sprite = picture->sprite;
+                const bool isSign = !picture->node.IsBelow(target) &&
+                                    (sprite.starts_with("icons/") || sprite.starts_with("ui/tag"));  // as of a price
+                if (sprite == "ui/bubble")
+                    things.push_back({BoxIn(guide, picture->node), Kind::Words});
+                else if (isSign || sprite.starts_with("ui/plate/"))
+                    things.push_back({BoxIn(guide, picture->node), Kind::Plate});
                 else if (control && picture->node.IsBelow(*control))
-                    things.push_back({BoxIn(guide, picture->node), picture->node.IsBelow(target) ? OwnPictures
-                                                                   : control->Get<Control>()     ? Pictures
-                                                                                                 : Pieces});
-                else if (picture->sprite.starts_with("ui/plate/"))
-                    things.push_back({BoxIn(guide, picture->node), Plates});
+                    things.push_back({BoxIn(guide, picture->node), picture->node.IsBelow(target) ? Kind::OwnPicture
+                                                                   : control->Get<Control>()     ? Kind::Picture
+                                                                                                 : Kind::Piece});
                 continue;
             }
             if (isBeforeTarget) break;
@@ -136,7 +145,7 @@ float AreaOf(const Box& box) {
 Box LevelOfWords(const Box& target, const std::vector<Thing>& things) {
     Box words{target.max, target.min};
     for (const Thing& thing : things)
-        if (thing.worth == Words && target.Contains(thing.place.Centre())) words = words.Joined(thing.place);
+        if (thing.kind == Kind::Words && target.Contains(thing.place.Centre())) words = words.Joined(thing.place);
     if (words.Empty()) words = Box::Around(target.Centre(), {});
     return {{target.min.x, words.min.y}, {target.max.x, words.max.y}};
 }
@@ -176,123 +185,169 @@ float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vec
     for (const Box& part : hand.Parts())
         for (const Thing& thing : others)
             if (!IsTapped(thing) || !thing.place.Contains(hand.tip))  // it has to touch its own
-                cost += thing.worth.underHand * AreaOf(part.Intersection(thing.place)) /
+                cost += CostOf(thing.kind).underHand * AreaOf(part.Intersection(thing.place)) /
                         std::max(AreaOf(thing.place), 1.0f);
     return cost;
 }
 
 }  // namespace
 
-// Tries the directions from which a hand may come, for each how far from the target's middle it stops, and on a wide
-// target also places beside its words. Where a whole hand would lie on a neighbour, a smaller one comes.
-static Hand ChooseHand(const Node& space, const Node& target, const std::vector<Thing>& others) {
-    constexpr float Inside = 18, Farthest = 180, Apart = 0.002f;
+// A hand at a target, or a note beside it, with what it would hide there.
+struct Choice {
+    float cost;
+    Hand hand;
+};
+struct Spot {
+    float cost;
+    Box place;
+};
+
+// Tries the directions from which a hand may come, for each on several points of what is seen of the target. Where a
+// whole hand would lie on a neighbour, a smaller one comes.
+static std::vector<Choice> HandsAt(const Node& space, const Node& target, const std::vector<Thing>& others) {
+    constexpr float Inside = 18, Apart = 0.002f, Aside = 0.3f, Across = 0.1f;
     struct {
         float degrees, odd;  // how odd it looks, in what it costs to cover a button
     } constexpr Directions[] = {{-45, 0},     {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f}, {90, 0.25f},
                                 {120, 0.25f}, {0, 0.3f},    {180, 0.3f},  {30, 0.5f},    {150, 0.5f}};
+    constexpr float Points[] = {-0.8f, -0.4f, 0, 0.4f, 0.8f};
     const Box screen = ScreenIn(space), aim = SeenOf(space, target), own = BoxIn(space, target);
     const Box level = LevelOfWords(own, others);
     const glm::vec2 room = glm::max(aim.Size() / 2.0f - Inside, 0.0f);
-    Hand best{};
-    float least = std::numeric_limits<float>::max();
+    std::vector<Choice> hands;
     for (const float size : {1.0f, 0.7f})
         for (const auto& [direction, odd] : Directions)
-            for (const float share : {1.0f, 0.6f, 0.2f})
-                for (const float aside : {0.0f, 0.6f, -0.6f}) {
-                    Hand hand{aim.Centre() + glm::vec2(aside * std::max(room.x - room.y, 0.0f), 0), direction, size};
-                    const glm::vec2 way = glm::max(glm::abs(hand.Along()), 0.01f), edge = room / way;
-                    const float reach = std::min({edge.x, edge.y, Farthest});
-                    hand.tip += hand.Along() * std::max(reach * share - Hand::Sway * size, -reach);
-                    const float cost = odd + 0.1f * (1 - share) + 0.1f * std::abs(aside) +
-                                       Apart * Distance(level, hand.tip) + CostOf(hand, own, screen, others);
-                    if (cost < least) least = cost, best = hand;
+            for (const float x : Points)
+                for (const float y : Points) {
+                    const Hand hand{aim.Centre() + room * glm::vec2(x, y), direction, size};
+                    const glm::vec2 along = hand.Along();
+                    const float aside = std::abs(x * along.y - y * along.x), across = 1 - (x * along.x + y * along.y);
+                    hands.push_back({odd + Aside * aside + Across * across + Apart * Distance(level, hand.tip) +
+                                         CostOf(hand, own, screen, others),
+                                     hand});
                 }
-    return best;
+    std::ranges::sort(hands, {}, &Choice::cost);
+    return hands;
 }
 
-void PointAt(Node& hand, const Node& target) {
-    Node* finger = hand.FindDeep("fingertip");
-    if (!finger) return;  // not loaded yet
-    const Node& space = *hand.Parent();
-    const Hand chosen = ChooseHand(space, target, WhatMatters(space, target));
-    const glm::vec2 middle = BoxIn(space, target).Centre(), way = chosen.tip - middle;
+// All places around a target where a note is whole and clear of it.
+static std::vector<Spot> SpotsBeside(const Box& own, const Box& screen, glm::vec2 size,
+                                     const std::vector<Thing>& others) {
+    constexpr float Gap = 20, Border = 8, Cramped = 200, Margin = 24, Reach = 600, Play = 5;
+    constexpr glm::vec2 Step{24, 6};
+    const Box near = own.Grown(Reach).Intersection(screen.Grown(-Margin));
+    const glm::vec2 first = near.min + size / 2.0f, last = near.max - size / 2.0f;
+    std::vector<Spot> spots;
+    for (float y = first.y; y <= last.y; y += Step.y)
+        for (float x = first.x; x <= last.x; x += Step.x) {
+            Spot spot{0, Box::Around({x, y}, size)};
+            if (!spot.place.Intersection(own.Grown(-Border)).Empty()) continue;
+            if (!spot.place.Intersection(own.Grown(Gap)).Empty()) spot.cost = Cramped;
+            for (const Thing& thing : others)
+                if (const float hidden = AreaOf(spot.place.Intersection(thing.place.Grown(Play))); hidden > 0)
+                    spot.cost +=
+                        CostOf(thing.kind).underNote * hidden / std::min(AreaOf(thing.place), AreaOf(spot.place));
+            spots.push_back(spot);
+        }
+    std::ranges::sort(spots, {}, &Spot::cost);
+    return spots;
+}
+
+// How far a note stands from a hand. Beside its wrist it is still seen to belong to it, though less than by the finger.
+static float Apart(const Box& note, const Hand& hand) {
+    constexpr float Gap = 12, TooFar = 400;
+    float nearest = std::numeric_limits<float>::max();
+    for (const Box& part : hand.Parts()) {
+        if (!note.Intersection(part.Grown(Gap)).Empty()) return std::numeric_limits<float>::max();
+        nearest = std::min(nearest, Distance(note, part.Centre()));
+    }
+    const float away = (nearest + Distance(note, hand.tip)) / 2;
+    return away + away * away / TooFar;
+}
+
+static void Put(Node& hand, Node& finger, const Hand& chosen, glm::vec2 middle) {
+    const glm::vec2 way = chosen.tip - middle;
     const float angle = chosen.direction + 45;  // it is drawn as coming from the lower right
     const float sine = std::sin(glm::radians(angle)), cosine = std::cos(glm::radians(angle));
     hand.SetPosition({middle, 0});
     hand.SetAngle(angle);
-    finger->SetAnchoredPosition({way.x * cosine + way.y * sine, way.y * cosine - way.x * sine});
-    finger->SetScale(chosen.size);
+    finger.SetAnchoredPosition({way.x * cosine + way.y * sine, way.y * cosine - way.x * sine});
+    finger.SetScale(chosen.size);
+}
+
+// The corner of a note that points at its finger, on the edge that is nearest to that.
+static void PointTail(Node& note, const Box& place, glm::vec2 tip) {
+    constexpr float Corner = 44, Lip = 7, Lean = 35;
+    const Box edge{place.min + glm::vec2(0, Lip), place.max};
+    const bool isBeside = tip.y > edge.min.y && tip.y < edge.max.y;
+    const glm::vec2 foot = isBeside ? glm::vec2(tip.x < edge.min.x ? edge.min.x : edge.max.x, edge.Centre().y)
+                                    : glm::vec2(std::clamp(tip.x, edge.min.x + Corner, edge.max.x - Corner),
+                                                tip.y < edge.min.y ? edge.min.y : edge.max.y);
+    const glm::vec2 way = tip - foot;
+    const float outwards = isBeside ? (way.x < 0 ? 90.0f : -90.0f) : (way.y < 0 ? 180.0f : 0.0f);
+    const float lean = std::remainder(glm::degrees(std::atan2(-way.x, way.y)) - outwards, 360.0f);
+    Node& tail = *note.Find("tail");
+    tail.SetActive(true);
+    tail.SetAnchoredPosition(foot - place.Centre());
+    tail.SetAngle(outwards + std::clamp(lean, -Lean, Lean));
+}
+
+// Hand and note are chosen together: the best pair hides little and stands close. Both lists begin with their best, so
+// most pairs are never looked at. To change the choice, compare all hands before and after: the road "hands" shows
+// them.
+void PointAt(Node& hand, const Node& target, Node* note) {
+    constexpr float Button = 250;  // how much farther a note may stand, so that its hand need not cover a button
+    const Node& space = *hand.Parent();
+    const Box own = BoxIn(space, target);
+    const std::vector<Thing> others = WhatMatters(space, target);
+    Node* finger = hand.Active() ? hand.FindDeep("fingertip") : nullptr;  // it may not be loaded yet
+    const std::vector<Choice> hands =
+        finger ? HandsAt(space, target, others) : std::vector<Choice>{{0, {own.Centre(), 0, 0}}};
+    Hand chosen = hands.front().hand;
+    if (note) {
+        const Interface& ui = Application::Current().Service<Interface>();
+        Box screen = ScreenIn(space);
+        screen.max.y -= ui.Covered().top * screen.Size().y / ui.Screen().y;
+        const std::vector<Spot> spots = SpotsBeside(own, screen, note->Size(), others);
+        Box place = Box::Around(screen.Centre(), note->Size());
+        float least = std::numeric_limits<float>::max();
+        for (const Choice& choice : hands)
+            for (const Spot& spot : spots) {
+                const float hidden = Button * choice.cost + spot.cost;
+                if (hidden >= least) break;
+                const float cost = hidden + Apart(spot.place, choice.hand);
+                if (cost >= least) continue;
+                least = cost;
+                chosen = choice.hand;
+                place = spot.place;
+            }
+        note->SetPosition({place.Centre(), 0});
+        PointTail(*note, place, chosen.tip);
+    }
+    if (finger) Put(hand, *finger, chosen, own.Centre());
 }
 
 void StayAt(Node& hand, const Node& target) {
     hand.SetPosition({BoxIn(*hand.Parent(), target).Centre(), 0});
 }
 
+// On one line, or on two of the same length: a small note finds a place near its finger.
 void SetHint(Node& hint, Label& words, const std::string& key) {
-    constexpr float Widest = 840, Play = 4;
+    constexpr float Widest = 840, OneLine = 560, Play = 4;
     words.SetKey(key);
     hint.SetActive(!key.empty());
     if (key.empty()) return;
     Interface& ui = Application::Current().Service<Interface>();
     hint.SetSize({Widest, hint.Size().y});
     ui.LayoutNow(hint);
-    const float unused = words.node.Size().x - words.Measure().x - Play;
-    if (unused > 0) hint.SetSize({Widest - unused, hint.Size().y});
-}
-
-// The plate with the page's name: he knows where he is, so it can be missed for a while. Empty when there is none.
-static Box TitleOf(const std::vector<Thing>& things, glm::vec2 topMiddle) {
-    constexpr float Aside = 80, Below = 120;
-    for (const Thing& thing : things)
-        if (thing.worth == Plates && std::abs(thing.place.Centre().x - topMiddle.x) < Aside &&
-            thing.place.min.y > topMiddle.y - Below)
-            return thing.place;
-    return {};
-}
-
-// Tries places all over the screen. Those that are already too far from the finger are not looked at closely. To change
-// its choice, compare all hands before and after: the road "hands" shows them.
-void PlaceHintBeside(Node& hint, const Node& target, Node& hand) {
-    constexpr float Gap = 24, Above = 4, Below = 140, Side = 40, Step = 10, TooFar = 400, Touch = 0.1f;
-    constexpr Worth Worst{0, 100 * Never};
-    constexpr int Columns = 9;
-    Interface& ui = Application::Current().Service<Interface>();
-    ui.LayoutNow(hint);
-    const Node& guide = *hint.Parent();
-    const Box screen = guide.Area(), aim = BoxIn(guide, target);
-    const glm::vec2 size = hint.Size();
-    const float top = screen.max.y - ui.Covered().top * screen.Size().y / ui.Screen().y;
-    std::vector<Thing> others = WhatMatters(guide, target);
-    const Box title = TitleOf(others, {screen.Centre().x, top});
-    for (Thing& thing : others)
-        if (title.Contains(thing.place.Centre())) thing.worth = Title;
-    others.push_back({aim.Grown(Gap), Worst});
-    Box from = aim;  // what the words are to be near to
-    if (Node* finger = hand.FindDeep("fingertip"); finger && hand.Active()) {
-        const glm::vec2 tip = BoxIn(guide, *finger).Centre(), way = BoxIn(guide, *finger->Children()[0]).Centre() - tip;
-        for (const Box& part : Hand{tip, glm::degrees(std::atan2(way.y, way.x)), finger->Scale().x}.Parts())
-            others.push_back({part.Grown(Gap / 2), Worst});
-        from = Box::Around(tip, {});
-    }
-
-    const float leeway = std::max((screen.Size().x - size.x) / 2 - Side, 0.0f), middle = screen.Centre().x;
-    std::array<float, Columns + 1> columns{std::clamp(from.Centre().x, middle - leeway, middle + leeway)};
-    for (int i = 0; i < Columns; ++i) columns[i + 1] = middle + leeway * (2.0f * i / (Columns - 1) - 1);
-    float least = std::numeric_limits<float>::max();
-    for (float y = top - Above - size.y / 2; y >= screen.min.y + Below + size.y / 2; y -= Step)
-        for (const float x : columns) {
-            const Box place = Box::Around({x, y}, size);
-            const glm::vec2 way = glm::max(glm::max(place.min - from.max, from.min - place.max), 0.0f);
-            const float away = glm::length(way);
-            float cost = away + away * away / TooFar;  // from there it must be plain whose words they are
-            for (size_t i = others.size(); i-- > 0 && cost < least;)  // the target and its hand are the last
-                if (const float share = AreaOf(place.Intersection(others[i].place.Grown(8))) / AreaOf(place); share > 0)
-                    cost += others[i].worth.underHint * (Touch + share);
-            if (cost >= least) continue;
-            least = cost;
-            hint.SetPosition({x, y, 0});
+    const float beside = Widest - words.node.Size().x;
+    const glm::vec2 line = words.Measure();
+    float width = line.x;
+    if (line.x > OneLine)
+        for (width = line.x / 2; words.Measure(width).y > 2.5f * line.y; width += Play) {
         }
+    hint.SetSize({std::min(beside + width + Play, Widest), hint.Size().y});
+    ui.LayoutNow(hint);
 }
 
 }  // namespace MainGame

@@ -22,7 +22,7 @@ protected:
         if (!isDone || townTab->On()) return reminder.Rest();
         if (!reminder.IsDue() || !reminder.Point(*guide, townTab->node)) return;
         SetHint(*hint, *words, text);
-        PlaceHintBeside(*hint, townTab->node, *guide->FindDeep("hand"));
+        PointAt(*guide->FindDeep("hand"), townTab->node, hint.Get());
     }
     void OnDisabled() override { reminder.Rest(); }
 

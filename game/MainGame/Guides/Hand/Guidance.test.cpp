@@ -157,15 +157,22 @@ TEST(GuidanceHint, HidesNoFactsAndStaysAtItsHandWhereThereIsRoom) {
         stage.Run(0.5);
         return ScreenBox(stage["hint"].node);
     };
+    const auto away = [&](const Box& hint) {
+        const glm::vec2 tip = ScreenBox(stage["fingertip"].node).Centre();
+        return glm::length(glm::max(glm::max(hint.min - tip, tip - hint.max), 0.0f));
+    };
     stage.LogInAs(Rich);
-    const Box beside = pointAt("main.promote_button", "看看离晋升还差什么");
-    const glm::vec2 tip = ScreenBox(stage["fingertip"].node).Centre();
-    EXPECT_LT(glm::length(glm::max(glm::max(beside.min - tip, tip - beside.max), 0.0f)), 200) << "whose hint is it?";
+    EXPECT_LT(away(pointAt("main.promote_button", "看看离晋升还差什么")), 200) << "whose hint is it?";
 
     GuidanceRunner::Current().Stop();
     stage.Tap("friendsTab").Tap("toggle_client").Tap("FriendsClientsWindow/林纯伊").See("btn_gift");
     const Box hint = pointAt("myTeam.gift", "从这里送礼物");
-    for (const char* told : {"img_affectionProgress", "facts/plate", "description", "IQNum", "EQNum", "AQNum", "road"})
+    EXPECT_LT(away(hint), 300) << "it stands between the facts, not above them";
+    auto& description = *stage["description"].node.Get<Label>();
+    const Box lines = ScreenBox(description.node);
+    const float height = lines.Size().y * description.Measure(description.node.Size().x).y / description.node.Size().y;
+    EXPECT_TRUE(hint.Intersection(Box::Around(lines.Centre(), {lines.Size().x, height})).Empty());
+    for (const char* told : {"img_affectionProgress", "facts/plate", "IQNum", "EQNum", "AQNum", "road"})
         EXPECT_TRUE(hint.Intersection(ScreenBox(stage[told].node)).Empty()) << told;
 }
 
