@@ -51,8 +51,7 @@ public:
 
     // ---- Promotions and D ----
     Command<FriendConvertUnifiedResult> Convert(int32_t relationId);  // a lost battle is an answer as well
-    bool IsConverting(int32_t relationId) const { return battles.IsBusy(std::to_string(relationId)); }  // or in doubt
-    Command<DCollisionResult> CollideD();  // a success may be without data
+    Command<DCollisionResult> CollideD();                             // a success may be without data
 
     // A failure has a `refusal` when the server says which condition is not met.
     using UnlockOutcome = RefusableResult<UnlockByFragmentResult, UnlockByFragmentFailureData>;

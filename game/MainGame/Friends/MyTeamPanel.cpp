@@ -6,6 +6,7 @@
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/RankLevelConfig.h"
@@ -66,6 +67,9 @@ void MyTeamPanel::OnEnter() {
                {FriendDataCache::Current(), UserDataService::Current(), DispatchDataService::Current().StateChanged,
                 TrainingDataCache::Current().FriendSlotsChanged, RankLevelConfig::Current()});
     BuildView();
+    // Until it is known how the last battle has ended, another would be fought for nothing.
+    for (Button* button : {btnAttack.Get(), btnUpgrade.Get()})
+        WaitsFor(*button, FriendDataService::Current().battles, std::to_string(context.RelationId));
     PlayStoryHooks();
 }
 
@@ -201,7 +205,6 @@ void MyTeamPanel::OnAttackClicked() {
     if (!HasRelation("关系信息缺失")) return;
     const FriendViewData* relation = Relation();
     if (!relation) return Toast("朋友数据未就绪");
-    if (IsVerdictDue()) return;
     if (!IsReadyForBattle(*relation))
         return Toast(
             Fill(GetText("当前{{metricLabel}}不足"), {{"metricLabel", GetText(relation->CurrentMetricLabel())}}));
@@ -213,17 +216,9 @@ void MyTeamPanel::OnAttackClicked() {
         openBattle();
 }
 
-// Until it is known how the last battle has ended, another would be fought for nothing.
-bool MyTeamPanel::IsVerdictDue() const {
-    const bool isDue = FriendDataService::Current().IsConverting(context.RelationId);
-    if (isDue) Toast("操作进行中");
-    return isDue;
-}
-
 // Without an area nobody could find him in the team afterwards.
 void MyTeamPanel::OnUpgradeClicked() {
     if (!HasRelation("关系信息缺失")) return;
-    if (IsVerdictDue()) return;
     if (Relation() && Relation()->zone == RelationZone::None) return ChoiceDownlineAreaWindow::Open(context.RelationId);
     Panels::Load(PanelType::PromoteBattlePanel, context.RelationId);
 }

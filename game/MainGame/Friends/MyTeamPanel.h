@@ -54,7 +54,6 @@ protected:
 
 private:
     bool HasRelation(std::string_view toastIfNot) const;
-    bool IsVerdictDue() const;  // of their last battle; says so, too
 
     // ---- The character
     void BuildView();

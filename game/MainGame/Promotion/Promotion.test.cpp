@@ -239,17 +239,16 @@ TEST_F(Battle, AVerdictThatIsLateIsAwaitedOnTheSpot) {
 }
 
 TEST_F(Battle, AnOutageCostsNoSecondBattle) {
-    Begin("jmy");
+    const FriendViewData jmy = Relation("jmy");
+    stage.Open(PanelType::MyTeamPanel, MyTeamPanelContext{jmy.relationId, "jmy", jmy.npcConfig}).Tap("btn_upgrade");
     stage.server.Cut(ConvertPath);
     FightBattle(stage);
     ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
     stage.SeeToast("操作进行中").Tap("PromoteBattlePanel/btn_close").Gone("PromoteBattlePanel");
     EXPECT_TRUE(successes.empty());
-    const FriendViewData jmy = Relation("jmy");
-    stage.Open(PanelType::MyTeamPanel, MyTeamPanelContext{jmy.relationId, "jmy", jmy.npcConfig});
-    stage.Tap("btn_upgrade").SeeToast("操作进行中").Run(1);
-    EXPECT_FALSE(stage.Has("PromoteBattlePanel")) << "another battle would be for nothing";
+    stage.See("btn_upgrade/waiting");
+    EXPECT_FALSE(stage["btn_upgrade"].Interactable()) << "another battle would be for nothing";
     stage.server.ForgetTroubles();
     stage.See("获得下线");
     stage.Tap("太好了").Gone("GetClientWindow");
