@@ -1,5 +1,6 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 
+#include "MainGame/Common/Pictures.h"
 #include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
@@ -8,9 +9,7 @@
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "graphics/Texture.h"
 #include "ui/Interface.h"
-#include "ui/widgets/Image.h"
 
 namespace MainGame::HubMoment {
 namespace {
@@ -61,19 +60,6 @@ void ShowTown() {
 // The meadow is the hub's own.
 bool HasTownItsPictures() {
     return HasItsPictures(PanelType::MainSceneGuidePanel) && HasItsPictures(PanelType::TownPanel);
-}
-
-bool HasItsPictures(PanelType page) {
-    const AbstractBasePanel* panel = Panels::Get(page);
-    return !panel || HasItsPictures(panel->node);
-}
-
-bool HasItsPictures(const Node& page) {
-    bool hasAll = true;
-    page.EachInSubtree<Image>([&](Image& image) {
-        if (const SpriteRef& picture = image.Shown(); picture && picture->texture->IsOnItsWay()) hasAll = false;
-    });
-    return hasAll;
 }
 
 bool IsHubWhole() {

@@ -2,7 +2,6 @@
 #include <functional>
 
 #include "MainGame/MainGame.h"
-#include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 
 // When a tutorial may take the hub from the player, and how it does.
@@ -19,11 +18,8 @@ TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function
 // Puts the leftovers away and shows the town, where every forced way begins. The hand of a task is withdrawn.
 void ShowTown();
 
-// Nobody has asked for the page: it comes whole or not yet. What has left the GPU is fetched again by asking for it.
-bool HasItsPictures(PanelType page);
+// The town with its meadow; the chosen page with its bars, and the view behind it.
 bool HasTownItsPictures();
-bool HasItsPictures(const engine::Node& page);
-// The chosen page with its bars, and the view behind it.
 bool IsHubWhole();
 
 bool IsStoryPlaying();

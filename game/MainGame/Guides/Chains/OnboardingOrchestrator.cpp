@@ -1,5 +1,6 @@
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 
+#include "MainGame/Common/Pictures.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
@@ -76,7 +77,7 @@ Task UncoverStory(std::unique_ptr<BlockedTaps> page) {
     SignalBus::Subscribe<StoryLineDisplayedSignal>({&begun, [&](const auto&) { begun.Give(true); }});
     co_await Until([&] { return begun.value.has_value(); }, LimitSeconds);
     co_await Seconds(FadeSeconds, Clock::Unscaled);  // the panel comes
-    co_await Until([] { return HubMoment::HasItsPictures(PanelType::StoryDialogPanel); }, LimitSeconds);
+    co_await Until([] { return HasItsPictures(PanelType::StoryDialogPanel); }, LimitSeconds);
     if (!page->sheet) co_return;
     FadeTo(page->sheet->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
     co_await Seconds(FadeSeconds, Clock::Unscaled);
@@ -275,7 +276,7 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference
             screens.Screen("MainGame/Profile/CutsceneIsLate")->Instantiate(*blocked.sheet);
         co_await cutscene.File().Wait();
         cutscene.BuildIn(*wings);
-        const auto isWhole = [this] { return !cutscene.Scene() || HubMoment::HasItsPictures(*cutscene.Scene()); };
+        const auto isWhole = [this] { return !cutscene.Scene() || HasItsPictures(*cutscene.Scene()); };
         co_await Until(isWhole, LongestWaitForPictures);
     }
     Node* const scene = cutscene.Scene();

@@ -1,5 +1,6 @@
 #include "MainGame/Guides/Chains/SceneUnlockGuideController.h"
 
+#include "MainGame/Common/Pictures.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
@@ -66,7 +67,7 @@ Task SceneUnlockGuideController::GuideWhenReady() {
     if (isDeferred) Log::Info("{}onboarding 链正在运行，defer 场景解锁引导", LogPrefix);
     // Whoever is led somewhere gets there first.
     const auto isMapReady = [] {
-        return HubMoment::IsNobodyLed() && ArePanelsReady() && HubMoment::HasItsPictures(PanelType::ZonePanel);
+        return HubMoment::IsNobodyLed() && ArePanelsReady() && HasItsPictures(PanelType::ZonePanel);
     };
     const Attention::Turn turn =
         co_await HubMoment::Take("SceneUnlockGuideController", HubMoment::Leftovers::MustBeClosed, isMapReady);

@@ -1,6 +1,6 @@
 #include "MainGame/Story/Playback/StoryBackdrop.h"
 
-#include "MainGame/Guides/Chains/HubMoment.h"
+#include "MainGame/Common/Pictures.h"
 #include "core/Log.h"
 #include "core/Now.h"
 
@@ -23,7 +23,7 @@ Task StoryBackdrop::AwaitInstance(std::string address) {
     constexpr double LongestWaitForPictures = 3;  // seconds
     co_await instance.Wait();
     if (instance.Node()) {
-        co_await Until([this] { return HubMoment::HasItsPictures(node); }, LongestWaitForPictures);
+        co_await Until([this] { return HasItsPictures(node); }, LongestWaitForPictures);
         Log::Info("{}背景加载完成: bgId={} address={}", logPrefix, currentBgId, address);
         loadChanged(StoryLoad::Applied);
         co_return;
