@@ -244,7 +244,8 @@ static std::vector<Spot> SpotsBeside(const Box& own, const Box& screen, glm::vec
             if (!spot.place.Intersection(own.Grown(-Border)).Empty()) continue;
             if (!spot.place.Intersection(own.Grown(Gap)).Empty()) spot.cost = Cramped;
             for (const Thing& thing : others)
-                if (const float hidden = AreaOf(spot.place.Intersection(thing.place.Grown(Play))); hidden > 0)
+                if (const float hidden = AreaOf(spot.place.Intersection(thing.place.Grown(Play)));
+                    hidden > 0 && !thing.place.Empty())
                     spot.cost +=
                         CostOf(thing.kind).underNote * hidden / std::min(AreaOf(thing.place), AreaOf(spot.place));
             spots.push_back(spot);
