@@ -150,6 +150,10 @@ bool GamePanel::IsPouring() const {
     return std::ranges::any_of(Views(), [](const Ref<BottoleView>& view) { return view && view->IsBusy(); });
 }
 
+bool GamePanel::IsAnyCapFalling() const {
+    return std::ranges::any_of(Views(), [](const Ref<BottoleView>& view) { return view && view->IsCapFalling(); });
+}
+
 void GamePanel::HandleMoveResolved(const WaterSortMoveResult& result) {
     using enum WaterSortMoveState;
     if (result.State == InvalidOperation && manager->IsBringSegmentToTopMode()) Toast(result.Message);
@@ -201,6 +205,7 @@ Task GamePanel::ShowLastBottles() {
     float delay = WinPanelShowDelaySeconds;
     for (const Ref<BottoleView>& view : Views()) delay = std::max(delay, view->CompletionPresentationRemaining());
     co_await Seconds(delay);
+    co_await Until([this] { return !IsAnyCapFalling(); }, LongestPour);  // where frames are slow, it takes longer
     Log::Info("[GamePanel] 瓶子封口演出结束，打开胜利页。");
     EventCenter::Trigger(MyEventType::GameWin);
 }

@@ -38,6 +38,7 @@ protected:
 
 private:
     const std::vector<Ref<BottoleView>>& Views() const { return gameAreaRoot->Views(); }
+    bool IsAnyCapFalling() const;
     void EndPresentation();
 
     void HandleDealing();

@@ -195,6 +195,16 @@ TEST_F(Counter, TallBottlesAreSortedAndTheWinCannotBeLeftOrLost) {
     ExpectBottlesAtRest();
 }
 
+TEST_F(Counter, TheWinWaitsForTheLastCapAlsoOnASlowPhone) {
+    InsteadOfTheLevels(stage, {.totalBottleCount = 2, .filledBottleCount = 2});
+    Start();
+    SortAll(stage);
+    stage.frameSeconds = 0.15;
+    stage.Await("the window opens", [&] { return Panels::IsPresent(PanelType::WinPanel); });
+    for (int32_t index = 0; index < Manager().CurrentBoard()->BottleCount(); ++index)
+        EXPECT_FALSE(Tweens::Current().AnyOf(*Bottle(index).node.Find("root/lid"))) << index;
+}
+
 TEST_F(Counter, AnUndoGivesBackTheBottleThatItTakesAway) {
     Start();
     Pour(stage, Solution(stage).front());

@@ -33,6 +33,7 @@ public:
     void RevealAllLayers();
     void StopCompletionEffect() { completionEffect->Stop(); }
     float CompletionPresentationRemaining() const { return completionEffect->PresentationRemaining(); }
+    bool IsCapFalling() const { return lidTween.Running(); }
     const WaterBottleLiquidController& Liquid() const { return *liquid; }
 
     // ---- Pouring. Neither bottle takes taps until it is over.
