@@ -11,6 +11,7 @@
 #include "MiniGames/Scene/SceneSettings.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Contracts/Energy.h"
+#include "core/Inventory.h"
 #include "device/TestDevice.h"
 #include "localserver/World.h"
 #include "uitesting/InterfaceStage.h"
@@ -188,6 +189,19 @@ TEST_F(Venue, AWonRoundWaitsForTheQuestionToLogInAgain) {
     stage.See("SelectionsWindow");
     stage.Run(2);
     EXPECT_FALSE(stage.Has("WinPanel"));
+}
+
+TEST_F(Venue, NobodyWaitsForThePictureOfWhatAWinBrings) {
+    Start();
+    const auto pictures = [this] {
+        std::vector<std::string> names = stage.App().Service<Inventory>().Names();
+        std::erase_if(names, [](const std::string& name) { return !name.starts_with("textures/"); });
+        return names;
+    };
+    const std::vector<std::string> before = pictures();
+    TheGame().Win();
+    stage.See("WinPanel/preview");
+    EXPECT_EQ(pictures(), before);
 }
 
 TEST_F(Venue, AWinAndALossHaveJinglesOfTheirOwn) {

@@ -6,6 +6,7 @@
 #include "core/Application.h"
 #include "core/Changes.h"
 #include "core/Log.h"
+#include "ui/Sprites.h"
 
 namespace MainGame {
 
@@ -42,6 +43,15 @@ std::optional<ItemView> ItemCatalog::TryGet(std::string_view code) {
 std::string ItemCatalog::GetIcon(std::string_view code) {
     return TryGet(code).value_or(ItemView()).Icon;
 }
+
+std::vector<SpriteRef> ItemCatalog::FetchIcons() {
+    std::vector<SpriteRef> pictures;
+    if (const auto icons = ItemIconLibrary::Current().Icons())
+        for (const std::string& name : icons->sprites)
+            pictures.push_back(Application::Current().Service<Sprites>().Find(name));
+    return pictures;
+}
+
 RarityTier ItemCatalog::GetRarity(std::string_view code) {
     return TryGet(code).value_or(ItemView()).Rarity;
 }

@@ -2,9 +2,11 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "ReZazerove/Contracts/ItemCatalog.h"
 #include "core/Event.h"
+#include "graphics/Sprite.h"
 
 namespace MainGame {
 using namespace ReZazerove;
@@ -26,6 +28,9 @@ public:
 
     static std::optional<ItemView> TryGet(std::string_view code);
     static std::string GetIcon(std::string_view code);
+    // Of all items. They are fetched by this, and stay there for as long as somebody holds them: for who is soon to
+    // show one, and cannot say which.
+    static std::vector<SpriteRef> FetchIcons();
     static RarityTier GetRarity(std::string_view code);
     static std::string GetName(std::string_view code, std::string_view fallback);
     static std::string GetDescription(std::string_view code, std::string_view fallback);

@@ -3,6 +3,7 @@
 #include "MiniGames/Panels/StartPanel.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "ui/Sprites.h"
 #include "ui/widgets/Pieces.h"
 
 namespace MiniGames {
@@ -11,7 +12,12 @@ const MiniGameVenue* MiniGameVenue::Instance() {
     return Application::Current().world.Scene().InSubtree<MiniGameVenue>();
 }
 
+static std::string AwningOf(const MiniGameVenue& venue) {
+    return "ui/awning/" + venue.hue;
+}
+
 void MiniGameVenue::OnBuilt() {
+    awning = Application::Current().Service<Sprites>().Find(AwningOf(*this));
     auto* start = node.InSubtree<StartPanel>();
     if (!start) return;
     start->sentEvent = true;
@@ -56,7 +62,7 @@ void VenueLook::Dress() {
     if (node.Get<Board>()) {
         Node* awning = node.Find("awning");
         if (!awning) return;  // it is built after this
-        awning->Get<Image>()->SetSprite("ui/awning/" + venue->hue);
+        awning->Get<Image>()->SetSprite(AwningOf(*venue));
         awning->Find("title")->Get<Label>()->SetColor(ink);
     } else if (auto* plate = node.Get<Plate>()) {
         plate->textColor = ink;

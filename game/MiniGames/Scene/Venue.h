@@ -3,6 +3,7 @@
 
 #include "MainGame/Push/PushDeliveryGate.h"
 #include "MiniGames/MiniGames.h"
+#include "graphics/Sprite.h"
 
 namespace MiniGames {
 
@@ -35,6 +36,7 @@ private:
         std::string sceneName;
     };
     PopUpGate popUps;
+    SpriteRef awning;  // of its windows, which ask for theirs only as they open
 };
 
 // Gives its node the look of the scene's venue: a Board its awning, a Plate its colour, an Image the backdrop.

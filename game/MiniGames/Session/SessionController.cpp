@@ -1,5 +1,6 @@
 #include "MiniGames/Session/SessionController.h"
 
+#include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MiniGames/Panels/StartPanel.h"
@@ -110,6 +111,7 @@ Task MiniGameSessionController::AwaitMatch(Delegate<void(bool)> then) {
     if (next->Now() == Match::State::Open) {
         match = next;
         match->isPlayed = true;
+        finds = ItemCatalog::FetchIcons();
         WriteLevel(match->Level());
         co_return then(true);
     }

@@ -2,9 +2,11 @@
 #include <climits>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "MiniGames/Scene/Round.h"
 #include "core/Application.h"
+#include "graphics/Sprite.h"
 
 namespace ReZazerove {
 class AbstractBasePanel;
@@ -72,6 +74,7 @@ private:
     bool isOnline = false;
     std::shared_ptr<Match> match;  // the last one that was played on this visit
     TaskHandle opening;
+    std::vector<SpriteRef> finds;  // what a win may bring: nobody waits for its picture when the win panel opens
 };
 
 // How a shared panel starts a round: `asker` is locked, and its sign "waiting" shows, until the round is paid for. Then
