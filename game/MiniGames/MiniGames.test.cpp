@@ -409,7 +409,10 @@ TEST_F(Venue, AWinThatWasPaidIsNeverCalledLostHoweverLongTheLineIsAway) {
     TheGame().Win();
     stage.Run(0.3);
     BreakTheLine();
-    stage.SeeToast("网络不稳，本局奖励稍后补发", 20);
+    const size_t toasts = stage.Toasts().size();
+    stage.See("WinPanel/网络不稳，本局奖励稍后补发", 20);
+    stage.Run(3);
+    EXPECT_EQ(stage.Toasts().size(), toasts) << "the window has said it";
     stage.Suspend(2h);
     stage.server.ForgetTroubles();
     stage.SeeToast("上一局的奖励已到账", 30);
@@ -506,7 +509,8 @@ TEST_F(Venue, AWinThatCannotBeSettledKeepsNobodyWaitingForLong) {
     EXPECT_GT(stage.Now() - began, 4);
     EXPECT_EQ(Results(), "5 5 ");
     TheGame().Win();
-    stage.SeeToast("网络不稳，本局奖励稍后补发", 20).Run(15);
+    stage.See("网络不稳，本局奖励稍后补发", 20);
+    stage.Run(15);
     stage.server.ForgetTroubles();
     stage.server.Delay(Settle, 3s);  // the older one, which is due first
     stage.See("WinPanel/preview", 60);

@@ -74,7 +74,7 @@ public:
     std::vector<RewardItem> rewards;
     bool isPlayed = false;   // a round has begun in it
     bool isOverdue = false;  // the player has been told that his reward comes later
-    bool isShown = false;    // the win panel has it
+    bool isShown = false;    // the win panel says how it stands
 
 private:
     State state = State::Entering;

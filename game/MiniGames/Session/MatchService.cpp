@@ -167,20 +167,20 @@ CommandTask<GameMatchSettleResultModel> MatchService::SendSettlement(std::shared
 
 Task MatchService::Follow(std::shared_ptr<Match> match, Command<GameMatchSettleResultModel> settlement) {
     if ((co_await settlement).fate == Fate::Unknown && match->IsOwed() && First(match->isOverdue)) {
-        ToastInTurn("网络不稳，本局奖励稍后补发");
         settled(*match);
+        if (!match->isShown) ToastInTurn("网络不稳，本局奖励稍后补发");
     }
     const Match::SettleAnswer answer = co_await settlement.truth;
     match->Hear(answer);
     if (match->Now() == Match::State::Settled && answer.data)
         match->rewards = MinigameSettleRewardReporter::ReportSettled(answer.data->rewards, answer.data->status);
     OwedWins::Note(*match);
+    match->isShown = false;
     settled(*match);
     if (match->Result() != MatchResult::Win) co_return;
-    if (match->Now() == Match::State::Void)
-        ToastInTurn("本局成绩未能记录");
-    else if (match->isOverdue || !match->isShown)
-        ToastInTurn("上一局的奖励已到账");
+    const bool isVoid = match->Now() == Match::State::Void;
+    if (!match->isShown || (match->isOverdue && !isVoid))
+        ToastInTurn(isVoid ? "本局成绩未能记录" : "上一局的奖励已到账");
 }
 
 // ---- Progress

@@ -150,10 +150,10 @@ void MiniGameSessionController::OnSettled(const Match& which) {
     const bool isNewest = &which == match.get();
     if (which.NextLevel() > 0 && (isNewest || !match)) WriteNextLevel(which.NextLevel());
     if (!isNewest) return;
-    if (which.Now() != Match::State::Settled)
-        return WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
     // Who has left the win panel already has a toast instead.
     match->isShown = round && round->CurrentPhase() == Round::Phase::Won;
+    if (which.Now() != Match::State::Settled)
+        return WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
     if (match->isShown) WinPanel::DeliverRewards(which.rewards);
     if (opening.Running()) return;  // no story breaks into the next round
     FriendStoryPlayer& stories = FriendStoryPlayer::Current();
