@@ -85,6 +85,19 @@ TEST_F(PianoGame, QuickTapsQueueUpAndATileOutOfTurnEndsTheGame) {
     EXPECT_FALSE(stage.Has("PianoTilesHUDPanel"));
 }
 
+TEST_F(PianoGame, AKeyThatIsHitGoesAsItWasAndATouchedBlankTurnsRed) {
+    Begin("classic");
+    const auto picture = [](const Tile& tile) { return tile.node.InSubtree<Image>()->sprite; };
+    const Tile& hit = *Waiting().front();
+    const std::string gold = picture(hit);
+    pianist.PlayNext();
+    EXPECT_EQ(picture(hit), gold);
+    stage.Run(0.3);
+    const Tile& blank = WhiteBeside(*Waiting().front());
+    stage.Tap(Head(blank));
+    EXPECT_EQ(picture(blank), "piano/wrong");
+}
+
 TEST_F(PianoGame, ALongTileCountsTheRowsForWhichItsOwnFingerHoldsIt) {
     Begin("endless");
     Tile& held = ReachLongTile(3);

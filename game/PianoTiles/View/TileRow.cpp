@@ -44,7 +44,6 @@ void Tile::ShowHeld(float share) {
 
 void Tile::OnPress(PointerEvent& event) {
     if (!First(isHit)) return;
-    isNext = false;
     if (data.kind == TileKind::LongBlack) holder = event.id;
     RefreshSprite();
     OnTilePointerDown(*this);
@@ -74,17 +73,19 @@ Tween Tile::PlayFadeOut(float duration) {
                     .Join(ScaleTo(image->node, {0.86f, 0.94f, 1}, duration)));
 }
 
-Tween Tile::Flash(Color color, int times, float interval) {
-    return Play(
-        ColorTo(*image, color, interval).SetEase(Ease::InOutQuad).SetLoops(2 * times, Tween::Loop::BackAndForth));
-}
-
+// A blank is too clear for a tint: it turns into a key of its own.
 Tween Tile::PlayFlashRed(int times, float interval) {
-    return Flash(flashColor, times, interval);
+    image->SetSprite(spriteWrong);
+    return Flash(0.55f, times, interval);
 }
 
 Tween Tile::PlayFlashBlink(int times, float interval) {
-    return Flash(Color().WithAlpha(0), times, interval);
+    return Flash(0, times, interval);
+}
+
+Tween Tile::Flash(float leastAlpha, int times, float interval) {
+    return Play(
+        FadeTo(*image, leastAlpha, interval).SetEase(Ease::InOutQuad).SetLoops(2 * times, Tween::Loop::BackAndForth));
 }
 
 // ---- A row

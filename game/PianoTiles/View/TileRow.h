@@ -29,18 +29,18 @@ public:
     void OnRelease(PointerEvent& event) override;
 
     DESCRIBE(Tile, Element, image, mark, fill, spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed,
-             spriteNext, spriteNextLong, markShort, markLong, markColor, nextMarkColor, flashColor)
+             spriteNext, spriteNextLong, spriteWrong, markShort, markLong, markColor, nextMarkColor)
 
 private:
     void RefreshSprite();
     Tween Play(Tween animation);
-    Tween Flash(Color color, int times, float interval);
+    Tween Flash(float leastAlpha, int times, float interval);
 
     Ref<Image> image, mark, fill;
-    std::string spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed, spriteNext, spriteNextLong;
+    std::string spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed, spriteNext, spriteNextLong,
+        spriteWrong;
     std::string markShort, markLong;  // where the finger goes; apart from the key, which is stretched
     Paint markColor, nextMarkColor;
-    Paint flashColor = Color::Hex(0xFF0000);
 
     PianoTileData data;
     bool isHit = false, isNext = false;
