@@ -16,6 +16,10 @@ namespace {
 constexpr int Mouse = -1;
 constexpr int64_t Free = -1;
 
+double SecondsSince(const SDL_Event& event) {
+    return static_cast<double>(SDL_GetTicks() - event.common.timestamp) / 1000;
+}
+
 bool Suspends(const SDL_Event& event) {
     return event.type == SDL_APP_WILLENTERBACKGROUND ||
            (event.type == SDL_WINDOWEVENT &&
@@ -148,11 +152,11 @@ void SystemEvents::Finger(const SDL_Event& event) {
         *place = touch.fingerId;
         if (mouseDown) ui.pointers.Cancel(Mouse);
         mouseDown = false;
-        ui.pointers.Down(static_cast<int>(place - fingers.begin()), point);
+        ui.pointers.Down(static_cast<int>(place - fingers.begin()), point, SecondsSince(event));
     } else if (place != fingers.end()) {
         int id = static_cast<int>(place - fingers.begin());
         if (event.type == SDL_FINGERMOTION) return ui.pointers.Move(id, point);
-        ui.pointers.Up(id, point);
+        ui.pointers.Up(id, point, SecondsSince(event));
         *place = Free;
     }
 }
@@ -174,7 +178,8 @@ void SystemEvents::HandleMouse(const SDL_Event& event) {
     if (event.button.button != SDL_BUTTON_LEFT || mouseDown == (event.type == SDL_MOUSEBUTTONDOWN)) return;
     mouseDown = !mouseDown;
     glm::vec2 point = at(event.button.x, event.button.y);
-    mouseDown ? ui.pointers.Down(Mouse, point) : ui.pointers.Up(Mouse, point);
+    const double ago = SecondsSince(event);
+    mouseDown ? ui.pointers.Down(Mouse, point, ago) : ui.pointers.Up(Mouse, point, ago);
 }
 
 void SystemEvents::HandleKey(const SDL_Event& event) {

@@ -4,6 +4,7 @@
 #include <glm/geometric.hpp>
 #include <utility>
 
+#include "core/Application.h"
 #include "ui/Canvas.h"
 #include "ui/Interface.h"
 
@@ -75,6 +76,11 @@ void Pointers::Click(Node& top, Node* handler, PointerEvent& event) {
 
 // ---- What happens
 
+void Pointers::Queue(Input input, double ago) {
+    input.time = Application::Current().clocks.RealNow() - ago;
+    queue.push_back(input);
+}
+
 Pointers::Press& Pointers::PressOf(int id) {
     const auto known =
         std::find_if(presses.begin(), presses.end(), [&](const Press& press) { return press.event.id == id; });
@@ -117,6 +123,7 @@ bool Pointers::Handle(const Input& input) {
         std::find_if(list.begin(), list.end(), [&](const Pointer& pointer) { return pointer.id == input.id; });
     const bool began = listed != list.end() && listed->phase == Phase::Began;
     const bool ended = listed != list.end() && (listed->phase == Phase::Ended || listed->phase == Phase::Cancelled);
+    time = input.time;
     switch (input.kind) {
         case Input::Kind::Down: {
             if (ended) return false;
@@ -244,6 +251,7 @@ bool Pointers::Tap(Node& node) {
     const glm::vec2 middle = node.HasRect() ? ui.ToScreen(node, node.Area().Centre()) : glm::vec2(0);
     PointerEvent event{.id = -1, .position = middle, .pressPosition = middle, .hit = &node};
     const Ref<Node> target(&node);
+    time = Application::Current().clocks.RealNow();
     Send(target, Element::Press, &Element::OnPress, event);
     Send(target, Element::Press, &Element::OnRelease, event);
     Click(node, &node, event);

@@ -21,10 +21,11 @@ class Pointers {
 public:
     explicit Pointers(Interface& ui) : ui(ui) {}
 
-    // ---- From the device, in its order; they take effect in the next frame. Pixels from the lower left.
-    void Down(int id, glm::vec2 position) { Queue({Input::Kind::Down, id, position, {}}); }
+    // ---- From the device, in its order; they take effect in the next frame. Pixels from the lower left, and how many
+    // seconds ago the system saw a touch.
+    void Down(int id, glm::vec2 position, double ago = 0) { Queue({Input::Kind::Down, id, position, {}}, ago); }
     void Move(int id, glm::vec2 position) { Queue({Input::Kind::Move, id, position, {}}); }
-    void Up(int id, glm::vec2 position) { Queue({Input::Kind::Up, id, position, {}}); }
+    void Up(int id, glm::vec2 position, double ago = 0) { Queue({Input::Kind::Up, id, position, {}}, ago); }
     void Cancel(int id) { Queue({Input::Kind::Cancel, id, {}, {}}); }  // the system took the finger: no click
     void Wheel(glm::vec2 position, glm::vec2 notches) { Queue({Input::Kind::Wheel, 0, position, notches}); }
 
@@ -42,6 +43,9 @@ public:
     // ---- Questions
     // The topmost of all that can be touched at this point.
     Node* TopAt(glm::vec2 point);
+    // When the system saw what the hooks hear of now, in seconds of Clock::Real. Who tells a double tap compares these:
+    // slow frames hear of both taps late.
+    double Time() const { return time; }
     // The last control that was pressed.
     Node* Selected() const { return selected.Get(); }
 
@@ -62,6 +66,7 @@ private:
         enum class Kind : uint8_t { Down, Move, Up, Cancel, Wheel } kind;
         int id;
         glm::vec2 position, wheel;
+        double time = 0;
     };
     struct Press {
         PointerEvent event;
@@ -69,7 +74,7 @@ private:
         std::vector<Ref<Node>> entered;
         bool down = false, dragging = false;
     };
-    void Queue(Input input) { queue.push_back(input); }
+    void Queue(Input input, double ago = 0);
     void Step();
     bool Handle(const Input& input);
     void Begin(Press& press);
@@ -88,6 +93,7 @@ private:
 
     Interface& ui;
     std::vector<Input> queue, taking;
+    double time = 0;
     std::vector<Pointer> list;
     std::vector<Press> presses;
     Ref<Node> selected;

@@ -58,6 +58,13 @@ TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
     Reveal(stage, wrong);
     Reveal(stage, wrong);
     EXPECT_EQ(TheGame().LifeLeft(), 4);
+
+    stage.frameSeconds = 0.2;  // a quick double tap on a slow phone
+    const int cow = Hidden(true).front();
+    const glm::vec2 place = Cell(stage, cow);
+    for (int taps = 0; taps < 2; ++taps) stage.Ui().pointers.Down(1, place), stage.Ui().pointers.Up(1, place);
+    stage.Run(1);
+    EXPECT_TRUE(TheGame().Board()->IsRevealed(cow));
     stage.frameSeconds = 0.2;  // the picture stutters: a cross, taken back after 0.4 s, costs nothing
     Reveal(stage, Hidden(false).front());
     EXPECT_EQ(TheGame().LifeLeft(), 4);

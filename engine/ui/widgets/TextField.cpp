@@ -173,7 +173,7 @@ void TextField::OnClick(PointerEvent& event) {
     if (!ui.ToLocal(words->node, event.position, point)) return;
     const Box area = words->node.Area();
     place = anchor = words->Placed().CaretAt(point - glm::vec2(area.min.x, area.max.y));
-    const auto now = static_cast<float>(Application::Current().clocks.Now(Clock::Real));
+    const auto now = static_cast<float>(ui.pointers.Time());
     if (!fresh && now - lastTap < DoubleTapSeconds) anchor = 0, place = words->CharacterCount();
     lastTap = now;
     blink = 0;

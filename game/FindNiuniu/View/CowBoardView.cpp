@@ -5,6 +5,7 @@
 #include "core/Children.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
+#include "ui/Interface.h"
 #include "ui/Motion.h"
 
 namespace FindNiuniu {
@@ -172,7 +173,7 @@ void CowBoardView::OnCellReleased(int, int finger) {
 
 void CowBoardView::OnCellClicked(int index) {
     if (suppressClick) return;
-    const double now = Now(Clock::Unscaled);
+    const double now = ui.pointers.Time();
     const bool isSecond = index == lastClickIndex && now - lastClickTime <= doubleClickWindow;
     lastClickIndex = isSecond ? -1 : index;
     lastClickTime = now;
