@@ -91,7 +91,8 @@ double Program::SecondsToNextFrame() {
     // One picture a second, such as a countdown's, is no movement yet.
     if (drew && !isBeat) drawnOffBeat[oldestOffBeat++ % drawnOffBeat.size()] = now;
     const bool moves = drawnOffBeat[oldestOffBeat % drawnOffBeat.size()] > now - StillAfterSeconds;
-    if (moves || !ui.pointers.All().empty() || Tweens::Current().Moving()) lastMotion = now;
+    if (moves || !ui.pointers.All().empty() || Tweens::Current().Moving() || wholeFrames.IsKeepingBack())
+        lastMotion = now;
 
     if (drew || now < lastMotion + StillAfterSeconds) return shortest;
     const bool pleases = lastDrawn > now - StillAfterSeconds;
@@ -99,10 +100,14 @@ double Program::SecondsToNextFrame() {
     return std::max(shortest, std::min(longest, application.tasks.SecondsToNext()));
 }
 
+// What a frame that is kept back would have shown stands still until the eye has it: a window is seen opening however
+// late its pictures are.
 void Program::Draw() {
+    Tweens& tweens = Tweens::Current();
+    tweens.ResumeAll();
     if (application.Suspended() || (!events.TakeExposed() && !Boot::NeedsDrawing(renderer))) return;
     Boot::DrawGame(renderer);
-    if (!wholeFrames.MayShow(renderer.EndFrame())) return;
+    if (!wholeFrames.MayShow(renderer.EndFrame())) return tweens.PauseAll();
     window.Present();
     ++framesDrawn;
 }

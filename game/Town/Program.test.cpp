@@ -13,6 +13,7 @@
 #include "core/reflection/Template.h"
 #include "graphics/Texture.h"
 #include "graphics/scenery/Scenery.h"
+#include "motion/Tween.h"
 #include "ui/widgets/Image.h"
 #include "ui/widgets/Label.h"
 
@@ -83,9 +84,12 @@ TEST_F(WideWindow, KeepsAFrameBackThatLacksAPictureButNotForLongNorUnderAFinger)
         while (workers.Busy()) std::this_thread::yield();
     };
     showLatePicture();
+    Tween::Wait(image, 60);
     EXPECT_EQ(DrawnOfFive(), 0u);
+    EXPECT_FALSE(Tweens::Current().Moving()) << "nobody would see it";
     decode();
     EXPECT_EQ(DrawnOfFive(), 1u);
+    EXPECT_TRUE(Tweens::Current().Moving());
 
     showLatePicture();
     for (int frames = 0; frames < 30; frames += 5) EXPECT_EQ(DrawnOfFive(), 0u);
