@@ -15,24 +15,31 @@ namespace {
 
 using namespace engine;
 
-TEST(RopeWorldView, AFingerOnTheScreenMovesTheEndThatTheCameraShowsUnderIt) {
-    Stage stage;
-    auto& camera = stage.Scene().AddChild("camera").Add<Camera>();
-    camera.isMain = true;
-    camera.fieldOfView = 40;
-    camera.node.SetPosition({1, 14, -4});
-    camera.node.SetRotation(glm::angleAxis(1.3f, Vec3(1, 0, 0)));
-    TestWorld table(stage);
-    table->screen.Cam.reset();
-    table->gestures.SandboxProjectionPicking = false;
-    table->node.Add<RopeWorldView>();
-    table.Lay({-2, 0}, {2, 0});
+class RopeFinger : public testing::Test {
+protected:
+    RopeFinger() {
+        camera.isMain = true;
+        camera.fieldOfView = 40;
+        camera.node.SetPosition({1, 14, -4});
+        camera.node.SetRotation(glm::angleAxis(1.3f, Vec3(1, 0, 0)));
+        table->screen.Cam.reset();
+        table->gestures.SandboxProjectionPicking = false;
+        table->node.Add<RopeWorldView>();
+        table.Lay({-2, 0}, {2, 0});
+    }
+    Vec2 Pixel(Vec3 place) const { return camera.View().ToScreen(place); }
+    Vec2 Above(GridCell cell) const { return Pixel(TestWorld::Place(cell) + Up * 0.65f); }
 
+    Stage stage;
+    Camera& camera = stage.Scene().AddChild("camera").Add<Camera>();
+    TestWorld table{stage};
     Pointers& pointers = stage.application.Service<Interface>().pointers;
-    const auto pixel = [&](Vec3 place) { return Vec2(camera.View().ToScreen(place)); };
-    pointers.Down(0, pixel(table.Handle(0).Pin));
+};
+
+TEST_F(RopeFinger, MovesTheEndThatTheCameraShowsUnderIt) {
+    pointers.Down(0, Pixel(table.Handle(0).Pin));
     stage.Run(0.1);
-    pointers.Move(0, pixel(TestWorld::Place({-2, 2}) + Up * 0.65f));
+    pointers.Move(0, Above({-2, 2}));
     stage.Run(0.5);
     EXPECT_LT(Length(Horizontal(table.Handle(0).Pin - TestWorld::Place({-2, 2}))), 0.001f);
     pointers.Up(0, table->gestures.DragScreenPosition());
@@ -40,9 +47,36 @@ TEST(RopeWorldView, AFingerOnTheScreenMovesTheEndThatTheCameraShowsUnderIt) {
     EXPECT_EQ(table.Handle(0).SocketId, TestWorld::Socket({-2, 2}));
 
     table->HideSandboxRenderers();
-    pointers.Down(0, pixel(table.Handle(0).Pin));
+    pointers.Down(0, Pixel(table.Handle(0).Pin));
     stage.Frame();
     EXPECT_FALSE(table->gestures.IsPointerDragging());
+}
+
+TEST_F(RopeFinger, FlicksAnEndAsFarAsItWent) {
+    const auto flick = [&](GridCell to, double frame) {
+        const Vec2 from = Pixel(table.Handle(0).Pin);
+        pointers.Down(0, from);
+        stage.Frame(frame);
+        for (const float part : {0.3f, 0.7f, 1.0f}) {
+            pointers.Move(0, glm::mix(from, Above(to), part));
+            stage.Frame(frame);
+        }
+        pointers.Up(0, Above(to));
+        stage.Frame(frame);
+    };
+    for (const double frame : {1.0 / 60, 1.0 / 30})
+        for (const GridCell to : {GridCell{1, 3}, GridCell{-2, 0}}) {
+            flick(to, frame);
+            for (int i = 0; i < 60 && table->IsGestureActive(); ++i) stage.Frame(frame);
+            EXPECT_EQ(table.Handle(0).SocketId, TestWorld::Socket(to)) << frame;
+        }
+
+    // A finger that is back before the end has arrived finds it put down on its way, or home again.
+    flick({1, 3}, 1.0 / 60);
+    EXPECT_TRUE(table->gestures.IsPointerDragging());
+    pointers.Down(0, Pixel(table.Handle(0, false).Pin));
+    stage.Frame();
+    EXPECT_EQ(table->gestures.DraggingHandle(), &table.Handle(0, false));
 }
 
 TEST(RopeWorldView, ABoardsPictureIsOnlyDecoration) {

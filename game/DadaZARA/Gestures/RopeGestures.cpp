@@ -6,6 +6,7 @@
 #include "DadaZARA/Gestures/RopePicking.h"
 #include "DadaZARA/World/RopeDumps.h"
 #include "DadaZARA/World/RopeWorld.h"
+#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Node.h"
 
@@ -41,9 +42,31 @@ Vec3 NearBoard(Vec3 place, const IBoard& board) {
 void RopeGestures::UpdateInput() {
     pointerEvents.clear();
     world.View().CollectPointerEvents(pointerEvents);
-    for (const RopePointerEvent& event : pointerEvents) InjectPointerEvent(event);
-    if (drag && drag->pointerId >= 0 && std::ranges::count(pointerEvents, drag->pointerId, &RopePointerEvent::Id) == 0)
+    const auto isThere = [&](auto value, auto field) { return std::ranges::count(pointerEvents, value, field) > 0; };
+    // The next press needs both hands free.
+    if (drag && drag->leftAt && isThere(RopePointerPhase::Down, &RopePointerEvent::Phase))
+        InjectPointerEvent({drag->pointerId, RopePointerPhase::Up, *drag->leftAt});
+
+    for (const RopePointerEvent& event : pointerEvents)
+        if (drag && event.Id == drag->pointerId && event.Phase == RopePointerPhase::Up)
+            drag->leftAt = event.Position;
+        else
+            InjectPointerEvent(event);
+    if (drag && drag->leftAt)
+        InjectPointerEvent({drag->pointerId, RopePointerPhase::Move, *drag->leftAt});
+    else if (drag && drag->pointerId >= 0 && !isThere(drag->pointerId, &RopePointerEvent::Id))
         CancelActiveGesture("touch-lost");
+    if (drag && !ComesNearer() && drag->leftAt)
+        InjectPointerEvent({drag->pointerId, RopePointerPhase::Up, *drag->leftAt});
+}
+
+// Since the last frame, or is about to: it has just been sent elsewhere.
+bool RopeGestures::ComesNearer() {
+    constexpr float Arrived = 0.01f, LeastStep = 0.03f;  // one that nothing holds back makes three times that
+    const RopeHandle& handle = *drag->handle;
+    const float before = std::exchange(drag->wayLeft, Length(Horizontal(handle.Desired - handle.Pin)));
+    const bool isSentElsewhere = engine::Changes(drag->goal, handle.Desired);
+    return drag->wayLeft > Arrived && (isSentElsewhere || drag->wayLeft < before - LeastStep);
 }
 
 void RopeGestures::InjectPointerEvent(const RopePointerEvent& event) {

@@ -26,7 +26,8 @@ public:
     bool IgnoreExternalInputGate = false;   // see RopeInputGate
     bool SandboxProjectionPicking = false;  // handles without a picture are picked at their pin
 
-    // This frame's pointers, from the world's view.
+    // This frame's pointers, from the world's view. An end is slower than a quick finger: one that is let go on its way
+    // is put down when it has come to where the finger left, or comes no nearer.
     void UpdateInput();
     // At once, as if it came from there. A world that reads its own input would find an injected finger lost.
     void InjectPointerEvent(const RopePointerEvent& event);
@@ -59,6 +60,9 @@ private:
         Vec3 grabOffset;  // from where the press met the handle's plane to its pin
         Vec3 scale, partnerScale;
         GestureSnapshot snapshot;
+        std::optional<Vec2> leftAt = {};  // on the screen, by a finger that its end still follows
+        Vec3 goal{0};                     // in the last frame, and how far it was from there
+        float wayLeft = 0;
     };
 
     void ProcessPointerEvent(const RopePointerEvent& event);
@@ -67,6 +71,7 @@ private:
     bool CanStartGesture(Vec2 point) const;
     void StartDrag(RopeHandle& handle, int pointerId, Vec2 point);
     void UpdateDrag(Vec2 point);
+    bool ComesNearer();
     void FinishDrag(Vec2 point);
     void CommitDrag();
     void ReturnDragToOrigin(std::string_view reason);
