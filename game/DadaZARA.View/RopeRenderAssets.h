@@ -98,7 +98,14 @@ private:
 };
 
 // What is blended over a rope board is drawn in this order.
-enum class RopeLayer : int { Planks = -40, Sockets = -30, ContactShadow = -20, Marks = 0, DropShadows = 10 };
+enum class RopeLayer : int {
+    Planks = -40,
+    Sockets = -30,
+    ContactShadow = -20,
+    Marks = 0,
+    DropShadows = 10,
+    Signs = 20
+};
 void BlendOverBoard(engine::Visual& visual, RopeLayer layer);
 
 }  // namespace DadaZARA
