@@ -698,6 +698,25 @@ TEST_F(Venue, ATicketStartsTheNextRoundAlsoWhenItsEnergyIsKnownLate) {
     EXPECT_FALSE(stage.Has("StaminaWindow"));
 }
 
+TEST_F(Venue, NoRoundStartsBehindAFilm) {
+    stage.server.Change(Rich, R"({"bag":{"09001":3}})");
+    Arrange(stage, Cafe, 5, 5);
+    Start();
+    TheGame().Lose(Round::Loss::Time);
+    stage.Tap("FailPanel/restart").See("StaminaWindow/useTicket");
+    stage.Settle();
+    stage.server.Refuse("/game/energy/settle", "", {.status = 503, .times = 1000});
+    stage.Tap("useTicket").SeeToast("使用成功");
+    stage.Tap("StaminaWindow/watch").See("MiniGameAdPopupWindow");
+    stage.server.ForgetTroubles();
+    EnergyServiceAccessor::Settle({});
+    stage.Run(2);
+    ASSERT_TRUE(stage.Has("MiniGameAdPopupWindow"));
+    EXPECT_EQ(TheGame().played.size(), 1u);
+    stage.Tap("MiniGameAdPopupWindow/btn_close").Gone("StaminaWindow").Gone("FailPanel");
+    EXPECT_EQ(TheGame().played.size(), 2u);
+}
+
 TEST_F(Venue, AFilmCountsAlthoughItsPanelHasClosed) {
     Arrange(stage, Cafe, 5, 5);
     Start();

@@ -281,6 +281,19 @@ TEST(RewardReminder, LeadsBackToTheTownWhoeverHasDoneHisTaskElsewhere) {
     stage.See("wayToReward", 5);
 }
 
+TEST(RewardReminder, LeavesWhoeverHasSeenTheRewardInTheTownAlone) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Returning);
+    CompleteMainTask(stage);
+    TaskManager::Current().RefreshFromServer();
+    stage.See("mainTask/领取");
+    stage.Run(1);
+    stage.Tap("mapTab").Run(2);
+    EXPECT_FALSE(stage.Has("wayToReward"));
+    stage.See("wayToReward", 10);
+}
+
 TEST(MainTaskWidget, RemindsOfNothingThatIsOver) {
     GameStage stage;
     stage.frameSeconds = 0.1;

@@ -1,6 +1,7 @@
 #include "MainGame/Guides/IdleReminder.h"
 #include "MainGame/Guides/Pointing.h"
 #include "MainGame/Tasks/TaskManager.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Changes.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Toggle.h"
@@ -19,6 +20,7 @@ protected:
         const GameTaskItemModel* task = tasks.CurrentMainTask();
         const bool isDone = task && task->status == TaskStatus::Completed && !tasks.IsClaiming();
         if (Changes(doneTask, isDone ? task->taskId : 0)) reminder.isUrgent = isDone;
+        if (townTab->On() && !SceneTransitionManager::Instance()->IsLoading()) reminder.isUrgent = false;  // he sees it
         if (!isDone || townTab->On()) return reminder.Rest();
         if (!reminder.IsDue() || !reminder.Point(*guide, townTab->node)) return;
         SetHint(*hint, *words, text);

@@ -94,7 +94,7 @@ void StaminaWindow::OnUpdate() {
 void StaminaWindow::OnViewChanged(const EnergyViewChangedSignal& signal) {
     if (!IsShowing()) return;
     Apply(signal.View);
-    if (hasGotMore) TryContinue();  // also when the line has kept the news back
+    TryContinue();  // the line may have kept the news back
 }
 
 // While it is not known what a film has brought, the view offers no other.
@@ -136,13 +136,13 @@ TaskOf<bool> StaminaWindow::Settle() {
 
 // What he has just got is there already, as a rule.
 Task StaminaWindow::SettleAndContinue() {
-    hasGotMore = true;
     TryContinue();
     if (IsShowing()) co_await Settle();
 }
 
+// A round that began behind a film would run without him.
 void StaminaWindow::TryContinue() {
-    if (!param.onResolvedAfterTopUp) return;
+    if (!hasGotMore || claimInProgress || !param.onResolvedAfterTopUp) return;
     const MinigameEnergyCheck check = MinigameEnergyGate::Check();
     const std::string state =
         Format("energy={0}, required={1}, unlimited={2}", check.Energy, check.Required, check.UnlimitedActive);
@@ -184,6 +184,7 @@ void StaminaWindow::OnVideoLeft() {
     Log::Info("[StaminaWindow] 广告未完整播放（中途关闭/加载失败），不上报、不扣次数。");
     claimInProgress = false;
     RefreshButtons();
+    TryContinue();
 }
 
 void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
@@ -192,7 +193,8 @@ void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
     RefreshButtons();
     if (result.Success && result.Outcome == EnergyVideoOutcome::Unknown)
         Log::Info("[StaminaWindow] 视频领奖结果未识别（outcome 缺失），仅刷新状态。");
-    result.Success ? Start(SettleAndContinue()) : Start(Settle());
+    hasGotMore |= result.Success;
+    Start(SettleAndContinue());
 }
 
 void StaminaWindow::OnClickUseTicket() {
@@ -209,7 +211,9 @@ void StaminaWindow::OnTicketUsed(const EnergyTicketUseResult& result) {
     if (result.Success) ticketUsedAt = Now(Clock::Unscaled);
     if (!IsShowing()) return;
     RefreshButtons();
-    if (result.Success) Start(SettleAndContinue());
+    if (!result.Success) return;
+    hasGotMore = true;
+    Start(SettleAndContinue());
 }
 
 void StaminaWindow::PlayMaxTip() {

@@ -61,7 +61,7 @@ void MiniGameAdPopupWindow::OnEnter() {
     earned = false;
     group->SetAlpha(0);
     if (hall) hall->SetActive(false);
-    if (countdownText) countdownText->node.SetActive(false);
+    ShowSecondsLeft(static_cast<int>(CountdownSeconds));
     if (videoImage) videoImage->SetAlpha(0);  // its node may be the player's, which must stay active
     if (loadIcon) loadIcon->SetActive(true);
     Start(Play(param.videoId));
@@ -172,9 +172,7 @@ Task MiniGameAdPopupWindow::Countdown(double seconds) {
 }
 
 void MiniGameAdPopupWindow::ShowSecondsLeft(int seconds) {
-    if (!countdownText) return;
-    countdownText->SetText(Fill(GetText("倒计时 {{time}}s"), {{"time", seconds}}));
-    countdownText->node.SetActive(true);
+    if (countdownText) countdownText->SetText(Fill(GetText("倒计时 {{time}}s"), {{"time", seconds}}));
 }
 
 void MiniGameAdPopupWindow::OnClipEnded() {

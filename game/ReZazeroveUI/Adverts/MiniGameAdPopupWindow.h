@@ -15,9 +15,8 @@ struct MiniGameAdPopupParam {
 };
 
 // Plays a film for a reward. The reward is earned when the film ends, or when the countdown does and the player closes
-// then. The window is seen with its film, and tells the seconds only once it knows how long that is. Whatever happens,
-// the request is answered once. A paused game changes nothing here; while the game is suspended, film and countdown
-// both stand still.
+// then. The window is seen with its film, as a rule. Whatever happens, the request is answered once. A paused game
+// changes nothing here; while the game is suspended, film and countdown both stand still.
 class MiniGameAdPopupWindow : public BasePanel {
 public:
     // By way of the platform bridge, which counts and reports films.

@@ -151,9 +151,12 @@ TEST_F(Chains, ALaterStepTurnsToAWholeTown) {
     stage.Run(1);
     SignalBus::Publish(OnboardingPanelClosedSignal{"EquipAndFashionIntroPanel"});
     Panels::Close("EquipAndFashionIntroPanel");
-    stage.Run(1.5);
+    stage.Run(1);
     EXPECT_FALSE(stage.Has("TownPanel"));
+    stage.TapNow("FriendsClientsWindow/messages").Run(0.5);
+    EXPECT_FALSE(stage.Has("MainMessageWindow")) << "it would lie over the town and the hand";
     picture.Arrive();
+    stage.See("TownPanel", 0.5);
 }
 
 // The door has opened on a town that takes no tap.

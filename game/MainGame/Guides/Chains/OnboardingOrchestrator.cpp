@@ -164,7 +164,6 @@ void OnboardingOrchestrator::Begin(Chain chain, size_t firstStep, std::string st
 }
 
 Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string storyState, Report report) {
-    constexpr double LongestWaitForTown = 2;  // seconds
     const Attention::Turn turn = Attention::Current().Seize(chain->chainId, Attention::Lets::PopUps);
     for (size_t index = firstStep; index < chain->steps.size(); ++index) {
         const OnboardingStep& step = chain->steps[index];
@@ -176,10 +175,7 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
             continue;
         }
         co_await UntilScreenIsClear();  // of the reward of the step before, for one
-        if (step.fromTown) {
-            co_await Until(HubMoment::HasTownItsPictures, LongestWaitForTown);
-            HubMoment::ShowTown();
-        }
+        if (step.fromTown) co_await TurnToTown();
         if (index > firstStep && chain->steps[index - 1].stepType == OnboardingStepType::Story) {
             if (step.stepType == OnboardingStepType::Story) co_await TurnPage();
             if (step.stepType == OnboardingStepType::Guide) co_await UntilStoryHasLeft();  // or it lies in its shade
@@ -192,6 +188,15 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
         if (isUndone) co_return AbortChain(*chain, fmt::format("步骤 '{}' 没有办成", step.stepId));
     }
     CompleteChain(chain, report);
+}
+
+// What he opened meanwhile, or what came by itself, would lie over it.
+Task OnboardingOrchestrator::TurnToTown() {
+    constexpr double LongestWaitForPictures = 2;
+    const Attention::Turn turn = Attention::Current().Seize("a town on its way");
+    const BlockedTaps blocked(Application::Current().world.Scene());
+    co_await Until(HubMoment::HasTownItsPictures, LongestWaitForPictures);
+    HubMoment::ShowTown();
 }
 
 Task OnboardingOrchestrator::PauseAfter(OnboardingStep step) {
