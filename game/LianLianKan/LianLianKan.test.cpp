@@ -147,6 +147,20 @@ TEST_F(DinerRound, TapsChooseAndLetGoAndARestartInMidLinkLeavesNothingBehind) {
     EXPECT_FALSE(stage.Has("link") || stage.Has("chosen"));
 }
 
+TEST_F(DinerRound, APairIsSeenToVanishAlsoOnASlowPhone) {
+    AwaitTiles(stage);
+    const Ref<Node> tile = &TheGame().TryGetCell(TheGame().TryGetHintPair()->first)->node;
+    stage.frameSeconds = 0.15;
+    ASSERT_TRUE(TheGame().UseBomb());
+    float scale = 1;
+    stage.Await("it has gone", [&] {
+        if (!tile || !tile->Active()) return true;
+        scale = tile->Find("body")->Scale().x;
+        return false;
+    });
+    EXPECT_LT(scale, 0.5f);
+}
+
 TEST_F(DinerRound, TheCollectionNeitherLocksNorCountsWhatIsServed) {
     LeaveRound(stage);
     stage.Tap("图鉴").See("CollectionPanel");

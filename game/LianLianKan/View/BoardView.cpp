@@ -197,7 +197,7 @@ Task BoardView::Link(Path path) {
         tile.node.SetPlace(-1);
         ShakeScale(tile.AtRest(), glm::vec3(0.2f), matchShakeDuration, {.swings = 12, .randomness = 0, .fades = false});
     }
-    co_await Seconds(std::max(matchShakeDuration, lineScaleDuration) + lineHoldDuration);
+    co_await Tween::Wait(*this, std::max(matchShakeDuration, lineScaleDuration) + lineHoldDuration);
 
     for (size_t i = 0; i < pair.size(); ++i) {
         ScaleTo(pair[i]->AtRest(), 0, Vanishing);
@@ -205,7 +205,7 @@ Task BoardView::Link(Path path) {
         sparks[i]->node.SetWorldPosition(pair[i]->node.WorldPosition());
         sparks[i]->Play();
     }
-    co_await Seconds(Vanishing);
+    co_await Tween::Wait(*this, Vanishing);
     for (const auto& tile : pair) pool.Release(&tile->node);
     for (const Ref<Node>& piece : pieces) pool.Release(piece.Get());
 }
