@@ -116,7 +116,8 @@ Task DrawBoard::Farewell() {
     const auto isSeen = [&ui](const Ref<CarObj>& car) {
         return car && Box::FromSize({0, 0}, ui.Screen()).Contains(ui.ToScreen(car->node, {0, 0}));
     };
-    co_await Until([&] { return std::ranges::none_of(cars, isSeen); }, Longest);
+    const auto isTowing = [this] { return towTruck && towTruck->OnItsWay(); };
+    co_await Until([&] { return std::ranges::none_of(cars, isSeen) && !isTowing(); }, Longest);
 }
 
 // ---- Taps
@@ -217,38 +218,34 @@ bool DrawBoard::IsCarInCachedExitableAxes(int index) const {
 // ---- Items
 
 bool DrawBoard::ReleaseCar(int matchNum) {
+    constexpr float Pause = 0.2f;
     std::vector<int> present = lot.Present();
     if (present.empty() || !IsPlaying()) return false;
     const int count = std::min(matchNum, lot.Left());
     Log::Info("释放车数量{}，当前车数量{}", count, lot.Left());
     Sound("carTow");
-    float middle = 0;
+    std::vector<std::string> pictures;
     for (int i = 0; i < count; ++i) {
         const int index = Draw(present, rand);
         Log::Info("释放车{}", index);
         CarObj& car = *GetCar(index);
         car.SetCar(lot[index], GetGridPos(lot[index].gridPos));
-        middle += GetGridPos(lot[index].gridPos).y / static_cast<float>(count);
-        RemoveCar(index, car.Vanish(0.2f * static_cast<float>(i)));
+        pictures.push_back(car.Picture());
+        RemoveCar(index, car.Vanish(Pause * static_cast<float>(i)));
     }
-    ShowTowTruck(middle);
+    if (towTruck) towTruck->Fetch(pictures, Pause, BesideLot(towTruck->node.Size()));
     if (reverseRemaining > lot.Left()) SetReverseRemaining(lot.Left());
     CheckIsDeadLock(false);
     return true;
 }
 
-// It drives past while the cars go, from one side of the lot to the other.
-void DrawBoard::ShowTowTruck(float y) {
-    constexpr float Seconds = 0.9f, Beyond = 1.2f;
-    if (!towTruck) return;
-    const float side = (static_cast<float>(lot.Size().x) / 2 + Beyond) * cellSize.x;
-    Tweens::Current().Kill(*towTruck);
-    towTruck->SetActive(true);
-    towTruck->SetPlace(-1);
-    towTruck->SetAnchoredPosition({-side, y});
-    SlideTo(*towTruck, {side, y}, Seconds).SetEase(Ease::Linear).SetClock(Clock::Scaled).OnEnded(this, [this] {
-        towTruck->SetActive(false);
-    });
+// For something of this size that drives along its lower edge: where it is still out of sight, at the left.
+glm::vec2 DrawBoard::BesideLot(glm::vec2 size) const {
+    const Interface& ui = Application::Current().Service<Interface>();
+    const float scale = ui.ToScreen(*carsParent, {1, 0}).x - ui.ToScreen(*carsParent, {0, 0}).x;
+    const float below = (static_cast<float>(lot.Size().y) * cellSize.y + size.y) / 2;
+    const float toItems = gameArea->node.Size().y / 2 / carsParent->Scale().x;  // a tall lot leaves no room there
+    return {-(ui.Screen().x / scale + size.x) / 2, -std::min(below, toItems)};
 }
 
 bool DrawBoard::ShuffleCars() {

@@ -6,6 +6,7 @@
 #include "MiniGames/Scene/Round.h"
 #include "MoveCars/Rules/Levels.h"
 #include "MoveCars/View/CarObj.h"
+#include "MoveCars/View/TowTruck.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 
@@ -72,7 +73,7 @@ private:
     void OnSelectCar(const int32_t& carMark);
     bool MoveCar(int index);
     void RemoveCar(int index, Tween farewell);
-    void ShowTowTruck(float y);
+    glm::vec2 BesideLot(glm::vec2 size) const;
     void ShowTurnedCars(const Lot& before);
     void CheckIsDeadLock(bool canSkipFullSolve);
     bool IsCarInCachedExitableAxes(int index) const;
@@ -87,7 +88,8 @@ private:
     std::vector<TemplateRef> groundLayers;
     TemplateRef islandPaint;
     Ref<BoardFrame> gameArea;
-    Ref<Node> carsParent, ground, towTruck;
+    Ref<Node> carsParent, ground;
+    Ref<TowTruck> towTruck;
     Ref<Label> txt_seed;
     glm::vec2 cellSize{100}, carLength{2};
     float perturbation = 0.8f, carMoveTimePerGrid = 0.1f;

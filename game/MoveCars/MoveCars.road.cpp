@@ -31,6 +31,8 @@ void UseEveryItem(Tour::Player& player) {
 
     UseItem(player, "删除赛车");
     player.CheckEqual(board.CurrentCarCount(), board.TotalCarCount() - 3, "cars after the tow truck");
+    player.Run(0.6);
+    player.Picture("towing");
     UseItem(player, "刷新赛车");
     player.Run(0.5);
 }
