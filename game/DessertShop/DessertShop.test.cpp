@@ -611,6 +611,7 @@ TEST(DessertShop, AnOldPriceIsGreyAndWaitsForTheNext) {
     stage.Tap("btn_upgradeLevel").See("expandWaits", 3);
     EXPECT_EQ(stage["txt_cost"].Text(), before);
     for (const char* button : {"btn_upgradeLevel", "btn_expand"}) EXPECT_EQ(lookOf(button), "ui/button-disabled");
+    EXPECT_TRUE(stage.Has("txt_before") && stage.Has("expandGain")) << "the step is as far as before";
     stage.server.ForgetTroubles();
     stage.Tap("btn_upgradeLevel");  // asks for it
     stage.Gone("upgradeWaits");

@@ -279,7 +279,9 @@ void DessertShopGamePanel::ShowExpansion() {
     const int64_t coins = CoinsInPurse();
     const double cost = next.nextLevelCoinCost.value_or(0);
     const int32_t level = manager->CachedStatus().ExpansionLevel();
-    const bool knowsStep = next.canExpand && isPresent;  // the level rises before its next step is known
+    // The level rises before its next step is known. Until then the old one lies behind it, and is not shown.
+    const bool isAhead = next.nextBonusMilestone && next.nextBonusMilestone->level > level;
+    const bool knowsStep = next.canExpand && (isPresent || isAhead);
     for (int32_t index = 0; const auto& furnishing : furnishings) furnishing->SetActive(index++ < level);
     expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(knowsStep);
