@@ -43,11 +43,6 @@ glm::vec3 Terrain::GroundAt(glm::vec3 point) const {
     return {point.x, node.WorldPosition().y + data->HeightAt(PlaceOf(point)), point.z};
 }
 
-bool Terrain::Holds(glm::vec3 point) const {
-    const glm::vec3 local = point - node.WorldPosition();
-    return local.x >= 0 && local.y >= 0 && local.z >= 0 && local.x <= data->Size().x && local.z <= data->Size().z;
-}
-
 void Terrain::AddTile(glm::ivec2 corner) {
     Tile& tile = tiles.emplace_back(Tile{corner, glm::min(data->HolesResolution() - corner, TileCells),
                                          std::make_shared<Mesh>("Terrain"), &node.AddChild("tile")});

@@ -23,7 +23,6 @@ public:
     // ---- For points of the world
     glm::vec2 PlaceOf(glm::vec3 point) const;  // as its data counts
     glm::vec3 GroundAt(glm::vec3 point) const;
-    bool Holds(glm::vec3 point) const;  // neither beside it nor under all of it
 
     DESCRIBE(Terrain, Component)
 

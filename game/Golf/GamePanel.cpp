@@ -4,6 +4,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Now.h"
+#include "ui/widgets/Particles.h"
 
 namespace Golf {
 namespace {
@@ -43,7 +44,7 @@ std::string LabelOf(ScoreResult result) {
 class GamePanel : public BasePanel {
 public:
     DESCRIBE(GamePanel, BasePanel, holeTip, topExtraPadding, bottomExtraPadding, holeTipOffset, positionSmoothSpeed,
-             shots, par, hint, action, power, powerBar, home, OnClickHome)
+             shots, par, hint, action, power, powerBar, home, splash, OnClickHome)
 
 protected:
     void OnStart() override {
@@ -52,7 +53,7 @@ protected:
         if (!manager) return;
         manager->OnGameStart.Add({this, &GamePanel::BeginRound});
         if (Ball* ball = manager->GetBall()) {
-            ball->OnBallLost.Add({this, [this] { wasLost = true; }});
+            ball->OnBallLost.Add({this, &GamePanel::ShowSplash});
             ball->OnBallLaunched.Add({this, [this] { wasLost = false; }});
         }
     }
@@ -67,6 +68,15 @@ private:
         shown.reset();
     }
     void OnClickHome() { ReturnHome(); }
+
+    void ShowSplash(glm::vec3 place) {
+        wasLost = true;
+        const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
+        if (!camera) return;
+        const CameraView view = camera->View();
+        splash->SetAnchoredPosition(OnCanvas(view.ToScreen(place), view));
+        PlayParticles(*splash);
+    }
 
     void ShowPlay() {
         if (!manager) return;
@@ -146,7 +156,7 @@ private:
 
     static constexpr float LowShot = 0.2f;  // it hardly flies: the ring says little of where it ends
 
-    Ref<Node> holeTip, power, home;
+    Ref<Node> holeTip, power, home, splash;
     float topExtraPadding = 80, bottomExtraPadding = 0, positionSmoothSpeed = 12;
     glm::vec2 holeTipOffset{0, 60};
     Ref<Control> shots, par, hint, action;
@@ -183,7 +193,7 @@ protected:
 private:
     void Restart() {
         Panels::Close(PanelType::GameOverPanel);
-        if (GolfManager* manager = GolfManager::Instance()) manager->RestartGame();
+        if (GolfManager* manager = GolfManager::Instance()) manager->GoToNextHole();
     }
     void OnClickHome() { ReturnHome(); }
 

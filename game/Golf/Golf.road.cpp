@@ -20,8 +20,12 @@ void HitIntoTheSea(Player& player) {
     const glm::vec3 from = BallPlace();
     LookTowards(player, from - glm::vec3(150));
     player.Picture("sea");
-    Play(player, {45, 30});
-    player.See("球落水了，回到原处再打一杆");
+    Aim(player, {45, 30});
+    DrawBack(player, {45, 30});
+    player.Lift().See("ripple");
+    player.Run(0.2);
+    player.Picture("splash").See("球落水了，回到原处再打一杆");
+    AwaitRest(player);
     player.Check(BallPlace() == from, "the ball is back where it was played from");
 }
 }  // namespace
@@ -38,7 +42,7 @@ ROAD("golf") {
     player.Check(TheRound().CurrentScoreResult() < ScoreResult::Fail, "the caddie's round has a score");
 
     const glm::vec3 firstHole = TheRound().HoleWorldPos();
-    player.Tap("GameOverPanel/restart").Gone("GameOverPanel");
+    player.Tap("GameOverPanel/restart").Gone("GameOverPanel").Gone("ShopDoor");
     player.Check(TheRound().HoleWorldPos() != firstHole && TheRound().ShotCount() == 0, "another hole begins");
     Swipe(player, {0, 200});
     player.Run(1);

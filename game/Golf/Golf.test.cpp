@@ -31,7 +31,7 @@ double Fly(glm::vec3 velocity) {
         world.RunUpdates();
         const glm::vec3 place = ball.Body().Position();
         const bool isInCup = glm::length(Level(place - hole)) < 0.7f && place.y > hole.y - 1;
-        if (terrain.Holds(place) && place.y < terrain.GroundAt(place).y && !isInCup) {
+        if (place.y < terrain.GroundAt(place).y && !isInCup) {
             ADD_FAILURE() << "under the ground at " << place.x << " " << place.z;
             break;
         }
@@ -128,6 +128,30 @@ TEST(Golf, TheViewDoesNotLeapAsTheBallDrops) {
     EXPECT_GT(dropped, 2);
 }
 
+TEST(Golf, TheViewStaysAtTheSplashAndThenFliesBackToTheBall) {
+    Links links;
+    const Node& eyes = links.App().Service<Scenery>().MainCamera()->node;
+    DragAt({244, 0, 126});
+    links.Run(2);
+    Object ear;
+    bool isLost = false;
+    TheBall().OnBallLost.Add({&ear, [&](glm::vec3 place) { isLost = place.y < 27; }});
+    TheBall().QueueLaunch(Direction(90, 45) * 30.0f);
+    links.Await("it falls into the sea", [&] { return isLost; });
+    glm::vec3 seen = eyes.WorldPosition();
+    links.Run(0.5);
+    EXPECT_LT(glm::distance(eyes.WorldPosition(), seen), 0.01f);
+    float leap = 0;  // in one frame
+    links.RunUntil(
+        [&] {
+            const glm::vec3 before = std::exchange(seen, eyes.WorldPosition());
+            return leap = std::max(leap, glm::distance(before, seen)), false;
+        },
+        1.1);
+    EXPECT_LT(leap, 5);
+    EXPECT_LT(glm::distance(seen, The<CamCtrl>().node.WorldPosition()), 0.01f);
+}
+
 TEST(Golf, WhoHasTurnedAwayFromTheFlagIsToldSoBeforeHeAims) {
     Links links;
     const glm::vec3 ahead = *Heading(TheRound().HoleWorldPos() - BallPlace());
@@ -149,8 +173,8 @@ TEST(Golf, SandBrakesAndABallThatIsLostComesBackWithItsShotCounted) {
         EXPECT_LT(BallPlace().x - from.x, most);
     }
 
-    const std::pair<glm::vec3, float> intoLakeAndOffTheLand[] = {{{168, 0, 106}, 0}, {{244, 0, 126}, 90}};
-    for (const auto& [from, yaw] : intoLakeAndOffTheLand) {
+    const std::pair<glm::vec3, float> intoLakeAndOpenSea[] = {{{168, 0, 106}, 0}, {{244, 0, 126}, 90}};
+    for (const auto& [from, yaw] : intoLakeAndOpenSea) {
         DragAt(from);
         const glm::vec3 before = BallPlace();
         const int shots = TheRound().ShotCount();

@@ -25,8 +25,8 @@ public:
     glm::vec3 TeeWorldPos() const { return layout->TeeWorldPos(); }
     glm::vec3 HoleWorldPos() const { return layout->HoleWorldPos(); }
     Ball* GetBall() const { return ball.Get(); }
-    bool Holds(glm::vec3 point) const { return terrain->Holds(point); }  // whether a ball there is still in play
 
+    void GoToNextHole();  // behind the door that covers the way to any other place
     void RestartGame();
     void OnBallInHole();
 
@@ -43,6 +43,7 @@ protected:
 
 private:
     Task Begin();
+    Task ChangeHoles();
     void InitializeRound();
     void SetUpTee();
     bool LayOutCourse();
@@ -62,6 +63,7 @@ private:
     std::optional<Course> layout;
     Random random{0};
     Ref<Node> holeInstance;
+    TaskHandle changingHoles;
     int shotCount = 0;
     bool laidOut = false, gameOver = false;
 };

@@ -39,7 +39,6 @@ void Ball::OnUpdate() {
 void Ball::OnPhysicsStep() {
     if (queuedLaunchVelocity) ExecuteQueuedLaunch();
     if (IsStationary()) return;
-    if (!golfManager->Holds(rb->Position())) return Lose();
     ApplyDragPreset(terrainIgnoreTimer > 0 ? skyDragPreset : GetSurfaceDragPreset());
     terrainIgnoreTimer = std::max(terrainIgnoreTimer - static_cast<float>(World::PhysicsStep), 0.0f);
 }
@@ -92,9 +91,10 @@ void Ball::Enter(Collider& trigger) {
 
 void Ball::Lose() {
     if (golfManager->GameOver()) return;
+    const glm::vec3 place = rb->Position();
     ResetBall(lastPosition);
     PlaySound("golfSplash");
-    OnBallLost();
+    OnBallLost(place);
 }
 
 void Ball::Bump(Collider& other, float speed) {

@@ -40,8 +40,8 @@ public:
     void ResetBall(glm::vec3 position);
     DragPreset GetSurfaceDragPreset() const;
 
-    Event<> OnBallLaunched;  // it has its velocity by then
-    Event<> OnBallLost;      // in the water or off the land; it is back where it was played from
+    Event<> OnBallLaunched;       // it has its velocity by then
+    Event<glm::vec3> OnBallLost;  // where it met the water; by then it is back where it was played from
 
     DESCRIBE(Ball, Component, rb, camCtrl, aimLine, stopSpeedThreshold, defaultPower, minPower, maxPower, yawMin,
              yawMax, pitchMin, pitchMax, aimSensitivity, powerSensitivity, lineWidth, lineSegmentCount,

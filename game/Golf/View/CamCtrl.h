@@ -8,8 +8,8 @@ namespace Golf {
 
 enum class CameraMode : int32_t { Orbit, Transition, Follow, Frozen };
 
-// Moves its node, the camera: around the resting ball as the player drags, behind the ball in flight, and not at all
-// once the ball has dropped. Its parent stands at the world's origin.
+// Moves its node, which carries the camera: around the resting ball as the player drags, behind the ball in flight, and
+// not at all once the ball has dropped. Its parent stands at the world's origin.
 class CamCtrl : public Component {
 public:
     CameraMode Mode() const { return currentMode; }
