@@ -106,8 +106,8 @@ void ItemButtons::Refresh(const std::string& key) {
     if (Node* plus = button->Find("+")) plus->SetActive(UseItemPanel::CanGet(key));
     if (Node* count = button->Find("Num")) count->GetOrAdd<Badge>().SetCount(GetCount(key));
     button->Get<Button>()->SetInteractable(IsAvailable(key) && buttonsInteractable);
-    if (!IsAvailable(key) || button->Get<UIGrayscale>()) button->GetOrAdd<UIGrayscale>().SetEnabled(!IsAvailable(key));
-    if (Node* icon = button->Find("Icon")) icon->GetOrAdd<Image>().SetAlpha(UseItemPanel::IsUsed(key) ? 0.4f : 1);
+    const bool isGrey = !IsAvailable(key) || UseItemPanel::IsUsed(key);
+    if (isGrey || button->Get<UIGrayscale>()) button->GetOrAdd<UIGrayscale>().SetEnabled(isGrey);
 }
 
 // One that has come to hand hops once its window is gone: it waits for another tap.
