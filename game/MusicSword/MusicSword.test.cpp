@@ -330,6 +330,7 @@ TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
     for (const double frame : {0.3, 0.05}) {
         stage.frameSeconds = frame;
         stage.See("FailPanel", 100);
+        EXPECT_EQ(stage["FailPanel/picture"].As<Image>().sprite, "minigames/no-score");
         EXPECT_TRUE(stage.Has("FailPanel/price")) << "another round has to be paid for";
         stage.See("看一段视频，多 30 秒接着玩");
         const GameStateData& state = TheGame().CurrentGameState();

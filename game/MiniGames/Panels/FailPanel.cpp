@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <cmath>
 #include <string>
+#include <vector>
 
 #include "MiniGames/MiniGames.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
@@ -18,7 +20,12 @@ namespace MiniGames {
 // its own, and closes it itself when it has revived the round.
 class FailPanel : public BasePanel {
 public:
-    DESCRIBE(FailPanel, BasePanel, outOfLives, picture, headline, offer, OnClickClose, OnClickRestart,
+    struct Picture {
+        std::string headline, sprite;
+        DESCRIBE(Picture, Record, headline, sprite)
+    };
+
+    DESCRIBE(FailPanel, BasePanel, outOfLives, ownPictures, picture, headline, offer, OnClickClose, OnClickRestart,
              OnClickBackToMain, OnClickRevive)
 
 protected:
@@ -37,6 +44,7 @@ private:
     void Revive(uint32_t askedIn);
 
     bool outOfLives = false;
+    std::vector<Picture> ownPictures;  // where a game's headline speaks of neither time nor lives
     Ref<Image> picture;
     Ref<Label> headline, offer;
     PanelAnimationRecord entrance;
@@ -51,7 +59,10 @@ void FailPanel::OnEnter() {
     if (const Round* round = Round::Instance())
         offer->SetText(Fill(GetText(outOfLives ? "看一段视频，带着 {0} 次机会接着玩" : "看一段视频，多 {0} 秒接着玩"),
                             std::lround(round->RevivalGives(outOfLives ? Round::Loss::Lives : Round::Loss::Time))));
-    picture->SetSprite(outOfLives ? "minigames/no-lives" : "minigames/no-time");
+    const auto ownPicture = std::ranges::find(ownPictures, own, &Picture::headline);
+    picture->SetSprite(ownPicture != ownPictures.end() ? ownPicture->sprite
+                       : outOfLives                    ? "minigames/no-lives"
+                                                       : "minigames/no-time");
     Start(AwaitStillHandsOnceSeen());
 }
 
