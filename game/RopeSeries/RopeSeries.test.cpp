@@ -137,6 +137,17 @@ TEST(RopeSeries, WhoseLineBreaksIsToldSoAndNotThatHeIsTesting) {
     AwaitLevel(stage, 1);
 }
 
+TEST(RopeSeries, ADoubleTapOnTheNextLevelLoadsIt) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    constexpr glm::vec2 NextLevel(222, 372);
+    Levels(stage).LoadPublished(60);  // the first tap; the next level would be here already
+    stage.Press(NextLevel).Lift().Run(0.1);
+    EXPECT_NE(Levels(stage).PublishedStatus(), "已取消加载");
+}
+
 TEST(RopeSeries, ADownloadThatOutlastsTheLoadingPageLeavesTheWayHome) {
     GameStage stage;
     stage.frameSeconds = 0.1;

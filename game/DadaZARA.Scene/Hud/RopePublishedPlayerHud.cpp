@@ -29,6 +29,7 @@ constexpr float FrameLogical = 5, AboveLogical = 6;  // the slate's frame, and h
 constexpr float CornerLogical = 16, OutlineLogical = 1.2f;
 constexpr float LowestCardLogical = 40;   // for two lines in the footer
 constexpr float LongestLineLogical = 62;  // a text that wraps takes room from the footer
+constexpr double SecondsOfDoubleTap = 0.5;
 
 Color Token(std::string_view name) {
     return Application::Current().Service<Theme>().FindColor(name).value_or(Color());
@@ -123,9 +124,12 @@ void RopePublishedPlayerHud::EnsureStyles() {
     body = skin.label;
     body.fontSize = std::nearbyint(Px(FontBodyLogical));
     body.normal.text = Color::From({0.86f, 0.89f, 0.95f, 1});
-    title = ok = warn = body;
+    title = quiet = warn = body;
     title.bold = true;
     title.align = GuiAlign::MiddleLeft;
+    quiet.fontSize = std::nearbyint(Px(FontSmallLogical));
+    quiet.normal.text = Color::From({0.86f, 0.89f, 0.95f, 0.65f});
+    ok = quiet;
     ok.normal.text = Color::From({0.45f, 0.88f, 0.56f, 1});
     warn.normal.text = Color::From({0.96f, 0.45f, 0.42f, 1});
     warn.normal.fill = Token("ink");  // red chalk cannot be read on the slate
@@ -158,7 +162,7 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     const float inside = panel.x + Px(10) - SlateRect().x, whole = SlateRect().width - 2 * inside;
     DrawSideNote(gui, {row.x, row.y, whole, Px(24)});
     line(22, Format(GetText("关卡 {0}"), NumberText()), title);
-    line(20, levels.PublishedStatus(), levels.IsPublishedLoading() ? ok : body);
+    line(20, levels.PublishedStatus(), levels.IsPublishedLoading() ? ok : quiet);
     if (!levels.PublishedError().empty()) line(32, Format(GetText("错误：{0}"), levels.Complaint()), warn);
     if (const std::string notice = levels.PublishedTuningNotice(); !notice.empty()) line(32, notice, warn);
     row.height = ButtonHeight();
@@ -207,7 +211,12 @@ bool RopePublishedPlayerHud::DrawButton(Gui& gui, const GuiRect& place, std::str
 void RopePublishedPlayerHud::DrawButtons(Gui& gui, const GuiRect& row) {
     RopePublishedLevels& levels = bootstrap->published;
     GuiRect place{row.x, row.y, Min(Px(ButtonWidthLogical), (row.width - Px(ButtonGapLogical)) / 2), row.height};
+    const double now = Application::Current().clocks.RealNow();
+    if (Changes(wasLoading, levels.IsPublishedLoading())) loadingSince = now;
     if (levels.IsPublishedLoading()) {
+        const bool endsDoubleTap = now - loadingSince < SecondsOfDoubleTap;  // on the button that stood here before
+        if (endsDoubleTap && gui.event.kind == GuiEvent::Kind::Down && place.Contains(gui.event.position))
+            gui.event.Use();
         if (DrawButton(gui, place, GetText("取消"), Button::Plain)) levels.CancelPublished();
         return;
     }
