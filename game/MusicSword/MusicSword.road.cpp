@@ -39,6 +39,7 @@ ROAD("music-sword") {
     Pause(player);
     player.Picture("pause");
     Resume(player);
+    CutUntil(player, [] { return TheGame().Score() > 0.7f * static_cast<float>(TheGame().ScoreTarget); });
     LetTimeRunOut(player);
     player.Run(2.5);  // the stage turns red
     player.Picture("lost");

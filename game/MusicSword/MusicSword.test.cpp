@@ -182,8 +182,8 @@ TEST_P(GymTiming, EachBlockReachesTheSwordWithinAFrameOfItsBeat) {
 
     Revive(stage);
     CutToTheEnd(stage);
-    expectAllOnTheirBeats(50);
-    EXPECT_NEAR(TheGame().CurrentGameState().elapsedTime, TheGame().Config().EffectiveGameDuration + 30, 2 * frame);
+    expectAllOnTheirBeats(30);
+    EXPECT_NEAR(TheGame().CurrentGameState().elapsedTime, TheGame().Config().EffectiveGameDuration + 20, 2 * frame);
 }
 INSTANTIATE_TEST_SUITE_P(FramesASecond, GymTiming, testing::Values(30, 60));
 
@@ -201,89 +201,111 @@ double Attack(const AudioClip& clip, double seconds) {
     return energy[1] / energy[0];
 }
 
-constexpr float HandFrames = 30;  // a second
+// ---- Who wins a song
+
 int32_t PointsOf(const MusicBlockSpawner::ScheduledBeat& due) {
     constexpr int32_t Points[] = {10, 30, 20, 10};
     return Points[due.beat.beatType];
 }
-Obb2D BlockAt(const MusicBlockSpawner::ScheduledBeat& due, float y) {
-    constexpr float HalfABlock = 60.0f / 192;
-    return {.Center = {due.positionX, y}, .HalfX = HalfABlock, .HalfY = HalfABlock};
-}
 
-// Of the blocks that fall onto a sword which stands still there; without a place, of all.
-int32_t PointsFor(std::optional<float> swordX) {
-    const Obb2D sword = Obb2D::FromCorners(TheGame().Sword().GetPoseCorners(swordX.value_or(0)));
-    int32_t sum = 0;
-    for (const auto& due : TheGame().BlockSpawner().Schedule())
-        if (!swordX || TryGetVerticalContactDistance(sword, BlockAt(due, 5))) sum += PointsOf(due);
-    return sum;
-}
-
-// What a hand gets out of the song that has been prepared. It says where the sword goes in each frame, and may look at
-// the note that comes next.
+// Says where the sword goes in each frame, and may look at the note that comes next.
 using Hand = std::function<float(double now, float x, const MusicBlockSpawner::ScheduledBeat* next)>;
-int32_t PointsOf(const Hand& hand) {
-    struct Falling {
+constexpr float HandFrames = 30;  // a second
+
+// What hands get out of the song that has been prepared, by the game's own shapes but without its frames.
+class Rehearsal {
+public:
+    Rehearsal() {
+        MusicBlockSpawner& spawner = TheGame().BlockSpawner();
+        spawner.SpawnBlock(0);
+        block = Obb2D::FromCorners(WorldCorners(spawner.ActiveBlocks().back().view->node));
+        speed = spawner.BlockFallSpeed();
+        bottom = WorldCorners(*Application::Current().world.Scene().FindDeep("area"))[0].y;
+        for (const auto& due : spawner.Schedule())
+            notes.push_back({&due, Top - *TryGetVerticalContactDistance(SwordAt(due.targetSwordX), At(due, Top))});
+    }
+
+    int32_t All() const {
+        return Points([](const auto&) { return true; });
+    }
+    // Of the notes that fall onto a sword which stands still there, before so many seconds are over.
+    int32_t Stand(float x, double seconds) const {
+        return Points([&, sword = SwordAt(x)](const auto& due) {
+            return due.hitTime < seconds && TryGetVerticalContactDistance(sword, At(due, Top));
+        });
+    }
+    int32_t Play(const Hand& hand, double seconds) const {
+        std::vector<Note> falling;
+        auto coming = notes.begin();
+        int32_t points = 0;
+        float x = 0.5f;
+        for (double now = 0; now < seconds; now += 1.0 / HandFrames) {
+            while (coming != notes.end() && coming->due->spawnTime <= now) falling.push_back(*coming++);
+            const MusicBlockSpawner::ScheduledBeat* next = nullptr;
+            for (const Note& note : falling)
+                if (note.due->hitTime > now - 0.15 && (!next || note.due->hitTime < next->hitTime)) next = note.due;
+            x = std::clamp(hand(now, x, next), 0.0f, 1.0f);
+            const Obb2D sword = SwordAt(x);
+            std::erase_if(falling, [&](const Note& note) {
+                const float y = note.meetsAt + speed * static_cast<float>(note.due->hitTime - now);
+                const bool isCut = y < note.meetsAt + 1 && OverlapObbObb(sword, At(*note.due, y));
+                if (isCut) points += PointsOf(*note.due);
+                return isCut || y <= bottom;
+            });
+        }
+        return points;
+    }
+
+private:
+    static constexpr float Top = 5;
+    struct Note {
         const MusicBlockSpawner::ScheduledBeat* due;
         float meetsAt;
     };
-    const float speed = TheGame().BlockSpawner().BlockFallSpeed();
-    const float bottom = WorldCorners(*Application::Current().world.Scene().FindDeep("area"))[0].y;
-    const auto swordAt = [](float x) { return Obb2D::FromCorners(TheGame().Sword().GetPoseCorners(x)); };
-    std::vector<Falling> blocks;
-    for (const auto& due : TheGame().BlockSpawner().Schedule())
-        blocks.push_back({&due, 5 - *TryGetVerticalContactDistance(swordAt(due.targetSwordX), BlockAt(due, 5))});
-
-    int32_t points = 0;
-    float x = 0.5f;
-    for (double now = 0; now < TheGame().RoundSeconds(); now += 1.0 / HandFrames) {
-        const MusicBlockSpawner::ScheduledBeat* next = nullptr;
-        for (const Falling& block : blocks)
-            if (block.due->spawnTime <= now && block.due->hitTime > now - 0.15 &&
-                (!next || block.due->hitTime < next->hitTime))
-                next = block.due;
-        x = std::clamp(hand(now, x, next), 0.0f, 1.0f);
-        const Obb2D sword = swordAt(x);
-        std::erase_if(blocks, [&](const Falling& block) {
-            const float y = block.meetsAt + speed * static_cast<float>(block.due->hitTime - now);
-            const bool isCut = y < block.meetsAt + 1 && OverlapObbObb(sword, BlockAt(*block.due, y));
-            if (isCut) points += PointsOf(*block.due);
-            return isCut || y <= bottom;
-        });
+    static Obb2D SwordAt(float x) { return Obb2D::FromCorners(TheGame().Sword().GetPoseCorners(x)); }
+    Obb2D At(const MusicBlockSpawner::ScheduledBeat& due, float y) const {
+        return {.Center = {due.positionX, y}, .HalfX = block.HalfX, .HalfY = block.HalfY};
     }
-    return points;
+
+    int32_t Points(const auto& counts) const {
+        int32_t sum = 0;
+        for (const Note& note : notes) sum += counts(*note.due) ? PointsOf(*note.due) : 0;
+        return sum;
+    }
+
+    Obb2D block;
+    float speed, bottom;
+    std::vector<Note> notes;  // in the order in which they come
+};
+
+// From side to side and back once a second; `start` is a share of that.
+Hand Wagging(double start) {
+    return [start](double now, float, const auto*) {
+        return 0.5f + 0.5f * static_cast<float>(std::sin(2 * glm::pi<double>() * (now + start)));
+    };
 }
 
-// From side to side without looking, once in so many seconds; on the average of where it begins.
-int32_t PointsOfWagging(double seconds) {
-    int32_t sum = 0;
-    for (const double start : {0.0, 0.25, 0.5, 0.75})
-        sum += PointsOf([=](double now, float, const auto*) {
-            return 0.5f + 0.5f * static_cast<float>(std::sin(2 * glm::pi<double>() * (now / seconds + start)));
-        });
-    return sum / 4;
-}
+// One who looks, but oversees some notes and is neither quick nor exact.
+struct Skill {
+    float arcsPerSecond, error;
+    double reaction, overseen;
 
-// Of one who looks, but oversees some notes and is neither quick nor exact.
-int32_t PointsOfAiming() {
-    constexpr float ArcsPerSecond = 1.5f, Error = 0.1f;
-    constexpr double Reaction = 0.12, Overseen = 0.07;
-    Random random(1);
-    const MusicBlockSpawner::ScheduledBeat* seen = nullptr;
-    double since = 0;
-    float target = 0.5f;
-    return PointsOf([&](double now, float x, const auto* next) {
-        if (next && engine::Changes(seen, next)) {
-            since = now;
-            if (!random.Chance(Overseen)) target = next->targetSwordX + random.Real(-Error, Error);
-        }
-        constexpr float Most = ArcsPerSecond / HandFrames;
-        return now < since + Reaction ? x : x + std::clamp(target - x, -Most, Most);
-    });
-}
+    Hand Hands(uint64_t seed) const {
+        return [*this, random = Random(seed), seen = (const MusicBlockSpawner::ScheduledBeat*)nullptr, since = 0.0,
+                target = 0.5f](double now, float x, const auto* next) mutable {
+            if (next && engine::Changes(seen, next)) {
+                since = now;
+                if (!random.Chance(overseen)) target = next->targetSwordX + random.Real(-error, error);
+            }
+            const float most = arcsPerSecond / HandFrames;
+            return now < since + reaction ? x : x + std::clamp(target - x, -most, most);
+        };
+    }
+};
+constexpr Skill SlowFingers{.arcsPerSecond = 0.8f, .error = 0.15f, .reaction = 0.3, .overseen = 0.12};
+constexpr Skill Practised{.arcsPerSecond = 1.5f, .error = 0.1f, .reaction = 0.12, .overseen = 0.07};
 
-TEST_F(GymRound, EveryLevelStartsHasItsBlocksOnNotesAndNeedsAHandToBeWon) {
+TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
     Begin(1);
     const auto levels = Hold<MusicSwordLevelConfigSO>("MusicSword/Levels");
     ASSERT_EQ(levels->levelConfigs.size(), 30u);
@@ -297,14 +319,21 @@ TEST_F(GymRound, EveryLevelStartsHasItsBlocksOnNotesAndNeedsAHandToBeWon) {
         ASSERT_EQ(schedule.size(), track->beats.size());
         EXPECT_GT(schedule.front().spawnTime, -MusicSwordManager::MusicLeadInSeconds) << "the first comes from the top";
 
-        EXPECT_LE(TheGame().ScoreTarget, PointsFor({}) * 0.93);
+        const Rehearsal song;
+        const auto target = static_cast<float>(TheGame().ScoreTarget);
+        const double whole = TheGame().RoundSeconds();
+        const double revival = static_cast<const Round&>(TheGame()).RevivalGives(Round::Loss::Time);
         for (float x = 0; x < 1.01f; x += 0.05f)
-            EXPECT_TRUE(TheGame().ScoreTarget > PointsFor(x) || level == 1) << "a sword left at " << x;
-        EXPECT_GT(TheGame().ScoreTarget, PointsFor(0.5f)) << "a sword that nobody touches";
-        if (level >= 6 && level <= 15) {  // the same songs are faster later, and ask for more
-            EXPECT_GT(TheGame().ScoreTarget, PointsOfWagging(1.2));
-            EXPECT_LE(TheGame().ScoreTarget, PointsOfAiming());
+            EXPECT_GT(target, 1.1f * (song.Stand(x, whole) + song.Stand(x, revival))) << "a sword left at " << x;
+        float wagging = 0, waggingOn = 0, looking = 0;
+        for (int i = 0; i < 4; ++i) {
+            wagging += song.Play(Wagging(i / 4.0), whole) / 4.0f;
+            waggingOn += song.Play(Wagging(i / 4.0), revival) / 4.0f;
+            looking += song.Play((level <= 5 ? SlowFingers : Practised).Hands(i), whole) / 4.0f;
         }
+        EXPECT_GT(target, 1.2f * wagging);
+        EXPECT_GT(target, wagging + waggingOn) << "revived";
+        EXPECT_LT(1.05f * target, looking) << "of " << song.All();
 
         if (level < 11 || !songs.insert(track->clipReference.key).second) continue;  // the wild maps have every note
         const auto clip = Hold<AudioClip>(track->clipReference.key);
@@ -314,12 +343,23 @@ TEST_F(GymRound, EveryLevelStartsHasItsBlocksOnNotesAndNeedsAHandToBeWon) {
     EXPECT_EQ(songs.size(), 5u);
 }
 
-TEST_F(GymRound, TheFirstSongIsWonByWhoMissesHalfOfItAndHasASlowHand) {
-    Enter(1);
-    StartRound(stage);
+// The same in the game itself.
+TEST_F(GymRound, TheFirstSongIsLostByWaggingAndWonByASlowHandThatBeginsLate) {
+    Begin(1);
+    for (const bool isRevived : {false, true}) {
+        if (isRevived) Revive(stage);
+        AwaitMusic(stage);
+        stage.Press(glm::vec2(540, 300));
+        for (double seconds = 0; TheGame().IsUnderWay(); seconds += stage.frameSeconds)
+            stage.Slide(glm::vec2(540 + 338 * std::sin(2 * glm::pi<double>() * seconds), 300), 0);
+        stage.Lift();
+        EXPECT_EQ(TheGame().State(), GameState::GameOver) << TheGame().Score();
+        stage.See("FailPanel");
+    }
+    GiveUpAndRestart(stage);
     AwaitMusic(stage);
-    stage.Run(22);
-    CutUntil(stage, [] { return false; }, 0.3);
+    stage.Run(9);
+    CutUntil(stage, [] { return false; }, 0.6);
     EXPECT_EQ(TheGame().State(), GameState::Victory) << TheGame().Score();
 }
 
@@ -332,7 +372,7 @@ TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
         stage.See("FailPanel", 100);
         EXPECT_EQ(stage["FailPanel/picture"].As<Image>().sprite, "minigames/no-score");
         EXPECT_TRUE(stage.Has("FailPanel/price")) << "another round has to be paid for";
-        stage.See("看一段视频，多 30 秒接着玩");
+        stage.See("看一段视频，多 20 秒接着玩");
         const GameStateData& state = TheGame().CurrentGameState();
         EXPECT_EQ(state.missCount + state.totalBlocksHit, std::ssize(TheGame().Track()->beats));
         misses.insert(state.missCount);
