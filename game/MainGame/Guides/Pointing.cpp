@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "MainGame/Common/NodeSearch.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Application.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Bars.h"
@@ -152,6 +153,7 @@ Box LevelOfWords(const Box& target, const std::vector<Thing>& things) {
 
 // Where a target's words and pictures stand, for it may take taps far around them.
 Box SeenOf(const Node& space, const Node& target) {
+    if (const auto* anchor = target.Get<GuideAnchor>(); anchor && anchor->face) return BoxIn(space, *anchor->face);
     const Box all = BoxIn(space, target);
     Box seen{all.max, all.min};
     const auto add = [&](const Box& part) { seen = seen.Joined(part); };
