@@ -28,14 +28,12 @@ void Bystanders::Return() {
         if (figure) FadeTo(*figure, 1, StepSeconds);
 }
 
-bool Bystanders::ReturnAtOnce() {
-    const bool wasAnybodyAway = !away.empty();
+void Bystanders::ReturnAtOnce() {
     for (const Ref<FigureView>& figure : std::exchange(away, {})) {
         if (!figure) continue;
         Tweens::Current().Kill(*figure);
         figure->SetAlpha(1);
     }
-    return wasAnybodyAway;
 }
 
 }  // namespace MainGame

@@ -16,7 +16,7 @@ class Bystanders {
 public:
     float StepBack();  // also those who have come since; the seconds until nobody is left
     void Return();
-    bool ReturnAtOnce();  // whether anybody was away
+    void ReturnAtOnce();
 
 private:
     std::vector<Ref<FigureView>> away;

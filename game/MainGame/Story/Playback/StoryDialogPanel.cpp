@@ -101,20 +101,13 @@ void StoryDialogPanel::OnEnter() {
     isSelectionGuideEligible = Storage().GetInt(PREF_KEY_SELECTION_GUIDE) == 0;
 }
 
-// Who has talked in front of his own page stands there in the same frame: neither gone nor seen twice.
-void StoryDialogPanel::OnPanelVisibilityChanged(bool isShow) {
-    StoryDialogPanelBase::OnPanelVisibilityChanged(isShow);
-    if (!isShow && bystanders.ReturnAtOnce()) portraits->Clear();
-}
-
-// Whoever has talked in a place of his own leaves before it does: others, or he himself, may stand behind it.
+// Whoever has talked leaves first, with his words: others, or he himself, may stand behind them.
 Tween StoryDialogPanel::PlayCustomExitAnimation(Callback) {
-    Sequence leaving;
-    if (Place()) {
-        shade->SetAlpha(0);
-        leaving.Append(FadeTo(*contentGroup, 0, FarewellSeconds));
-    }
-    return leaving.Append(FadeTo(*group, 0, AnimationConfig().duration).SetEase(AnimationConfig().exitEase));
+    if (Place()) shade->SetAlpha(0);
+    return Sequence()
+        .Append(FadeTo(*contentGroup, 0, FarewellSeconds))
+        .Call(this, [this] { bystanders.ReturnAtOnce(); })
+        .Append(FadeTo(*group, 0, AnimationConfig().duration).SetEase(AnimationConfig().exitEase));
 }
 
 const Node* StoryDialogPanel::Place() const {

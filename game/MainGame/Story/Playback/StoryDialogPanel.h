@@ -63,7 +63,6 @@ public:
 protected:
     void OnStart() override;
     void OnEnter() override;
-    void OnPanelVisibilityChanged(bool isShow) override;
     Tween PlayCustomExitAnimation(Callback onComplete) override;
     void OnExit() override;
     void OnUpdate() override;

@@ -193,8 +193,10 @@ TEST_F(StoryScreens, WhoTalksFadesInWhenHeHasLeftThePageBelow) {
             ASSERT_EQ(Tour::SeenTwice(), "") << before;
         }
         Panel().ClosePage();
+        const auto& talk = stage["StoryDialogPanel/content"].As<CanvasGroup>();
         for (; Panel().Running(); stage.Frame()) {
-            ASSERT_EQ(figure.color.alpha, 255) << "he is gone";
+            ASSERT_TRUE(talk.Alpha() == 0 || stage.Has("portraits/other")) << "his words are there without him";
+            ASSERT_TRUE(talk.Alpha() > 0 || figure.color.alpha == 255) << "he is gone";
             ASSERT_EQ(Tour::SeenTwice(), "");
         }
         stage.Run(1);
