@@ -1,6 +1,6 @@
-// After the first win in the café.
+// After the first win in the café, in front of its door: the player is on the way back to town.
 === 谢礼 ===
-@ljh/laugh 多亏你，那些瓶子总算各归各位了。我自己理，越理越像彩虹。 # bg:咖啡厅
+@ljh/laugh 多亏你，那些瓶子总算各归各位了。我自己理，越理越像彩虹。 # bg:小镇
 | Thanks to you, every bottle's back in order. Whenever I try, it comes out stripy.
 @ljh/smile 在镇上帮忙，常能得些小东西。别都攒着，它们是用来送人的。 # showItem:02102
 | Lend a hand around town and you'll pick up little things. Don't hoard them, they're for giving away.

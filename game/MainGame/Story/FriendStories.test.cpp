@@ -15,6 +15,7 @@
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "localserver/rules/Rules.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 namespace {
@@ -159,7 +160,7 @@ TEST_F(FriendStories, AffectionAndTrustCountInRoundedPerCent) {
     EXPECT_EQ(Played(), Titles{"雷天成好感度70"});
 }
 
-TEST_F(FriendStories, WhatAWinBringsIsToldBeforeTheMapIsSeen) {
+TEST_F(FriendStories, WhatAWinBringsIsToldBeforeTheMapIsSeenButNotBehindTheDoor) {
     Unplay(Returning, {"介绍礼物"});
     stage.LogInAs(Returning);
     Rules().FirstMiniGameClearedThisSession = true;
@@ -168,7 +169,13 @@ TEST_F(FriendStories, WhatAWinBringsIsToldBeforeTheMapIsSeen) {
     SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade,
                                                        {{"targetSubPanel", "ZonePanel"}});
     stage.Await("the door opens", [&] { return opened() > before; });
-    EXPECT_TRUE(Panels::IsPresent(PanelType::StoryDialogPanel));
+    Node& story = Panels::Get(PanelType::StoryDialogPanel)->node;
+    ASSERT_TRUE(story.FindDeep("town"));
+    const Label& words = *story.FindDeep("words")->Get<Label>();
+    for (; SceneTransitionManager::Instance()->IsLoading(); stage.Frame()) ASSERT_EQ(words.text, "");
+    stage.Frame();
+    EXPECT_NE(words.text, "");
+    EXPECT_LT(words.visible, 5);
     EXPECT_EQ(Played(), Titles{"介绍礼物"});
 }
 

@@ -37,6 +37,12 @@ bool ShowsVeil(const Node& panel) {
     return isSeen;
 }
 
+// The next scene is still behind its loading page.
+bool IsCurtainDown() {
+    const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
+    return scenes && scenes->IsLoading();
+}
+
 // Not a page: its board in the middle is what the story may be about.
 bool IsWindowBelow() {
     const UIManager* panels = UIManager::Instance();
@@ -135,6 +141,7 @@ void StoryDialogPanel::OnUpdate() {
 }
 
 void StoryDialogPanel::ClearVisualState() {
+    opening.Stop();
     typewriter.Cancel();
     AbortHideConversation();
     HideLoadingProgress();
@@ -170,6 +177,18 @@ void StoryDialogPanel::OnStoryEnded(const StoryEndedSignal& signal) {
 void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
     if (!IsCurrent(signal.StoryId)) return;
     storyId = signal.StoryId;
+    opening.Stop();
+    IsCurtainDown() ? void(opening = Start(TellWhenSeen(signal))) : TellLine(signal);
+}
+
+// Its place is what the curtain rises on.
+Task StoryDialogPanel::TellWhenSeen(StoryLinePresentedSignal signal) {
+    UpdateBackground(signal.Line.Tags);
+    co_await Until([] { return !IsCurtainDown(); });
+    TellLine(signal);
+}
+
+void StoryDialogPanel::TellLine(const StoryLinePresentedSignal& signal) {
     const std::vector<std::string>& tags = signal.Line.Tags;
     const std::string text = ResolveStoryText(signal.Line.Text);
     const bool isContinue = StoryLineRules::ParseContinueTag(tags);
@@ -293,7 +312,7 @@ void StoryDialogPanel::OnChoicesPresented(const StoryChoicesPresentedSignal& sig
 // They are announced before the line that leads to them.
 Task StoryDialogPanel::DeferChoicesRoutine(std::vector<StoryChoice> choices) {
     co_await NextFrame();
-    co_await Until([this] { return !IsTyping() && !isHideConversationActive; });
+    co_await Until([this] { return !opening.Running() && !IsTyping() && !isHideConversationActive; });
     CurrentChoices = std::move(choices);
     RefreshChoiceButtons();
     if (!hasShownFirstLine) FadeConversation(1, HideConvFadeOutDuration);

@@ -50,7 +50,7 @@ public:
     Label& DialogueText() const { return *dialogueText; }
     // The background that hides all below; none for a talk over a page.
     const Node* Place() const;
-    bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive; }
+    bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive || opening.Running(); }
 
     void ShowLoadingProgress() override;
     void SetLoadingProgress(float progress) override;
@@ -75,6 +75,8 @@ protected:
 private:
     bool IsCurrent(const std::string& storyId) const;
     void ClearVisualState();
+    Task TellWhenSeen(StoryLinePresentedSignal signal);
+    void TellLine(const StoryLinePresentedSignal& signal);
     int WriteText(const std::string& text, bool isContinue);
     void ShowSpeakerName(const StorySpeaker& speaker);
     void UpdateBackground(StoryLineRules::Tags tags);
@@ -117,7 +119,7 @@ private:
     std::string storyId;  // of this visit
     double nextClickAllowedTime = 0, lastClickTime = 0;
     bool hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
-    TaskHandle hideRoutine, pendingChoicesRoutine;
+    TaskHandle opening, hideRoutine, pendingChoicesRoutine;
     uint32_t hideVersion = 0;
 };
 
