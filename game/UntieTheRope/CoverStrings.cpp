@@ -1,3 +1,4 @@
+#include "UntieTheRope/StorePicture.h"
 #include "core/Changes.h"
 #include "core/World.h"
 #include "ui/Interface.h"
@@ -27,8 +28,6 @@ protected:
 
 private:
     static constexpr float CoverSize = 800, LugX = 183, LugY = 370;  // from the middle of the cover's picture
-    static constexpr glm::vec2 Room{1080, 2400};                     // the shop's picture, which covers the screen
-    static constexpr float LampY = 766;                              // above its middle
     float Scale() const {
         const glm::vec2 size = cover->Size() / CoverSize;
         return std::min(size.x, size.y);
@@ -37,7 +36,7 @@ private:
         const Interface& ui = Application::Current().Service<Interface>();
         const glm::vec2 middle = ui.ToScreen(*cover, cover->Area().Centre()), screen = ui.Screen();
         const float pixels = ui.ToScreen(*cover, cover->Area().Centre() + glm::vec2(0, 1)).y - middle.y;
-        const float lamp = screen.y / 2 + LampY * std::max(screen.x / Room.x, screen.y / Room.y);
+        const float lamp = screen.y / 2 + StorePicture::LampAboveMiddle * StorePicture::Enlarged(screen);
         return (lamp - middle.y) / pixels - LugY * Scale();
     }
     void Hang() {

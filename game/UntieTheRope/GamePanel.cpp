@@ -3,6 +3,7 @@
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "UntieTheRope/RopeGameFlow.h"
+#include "UntieTheRope/StorePicture.h"
 #include "core/Changes.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Particles.h"
@@ -63,12 +64,10 @@ private:
 
     // They are painted in the room's picture, which covers every shape of screen.
     void HangBoardOnItsStrings() {
-        constexpr glm::vec2 Picture{1080, 2400};
-        constexpr float FromMiddle = 254;
         const Camera* camera = flow->Host() && flow->Host()->CameraRig() ? flow->Host()->CameraRig()->Cam() : nullptr;
         if (!camera || !board) return;
-        const glm::vec2 enlarged = Application::Current().Service<Interface>().Screen() / Picture;
-        board->PlaceLugs(camera->View(), FromMiddle * std::max(enlarged.x, enlarged.y));
+        const float enlarged = StorePicture::Enlarged(Application::Current().Service<Interface>().Screen());
+        board->PlaceLugs(camera->View(), StorePicture::StringFromMiddle * enlarged);
     }
 
     Ref<MiniGameCountdownView> countdownView;
