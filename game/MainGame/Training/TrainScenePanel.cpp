@@ -1,6 +1,7 @@
 #include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
+#include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/FirstWith.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Friends/FriendCards.h"
@@ -66,6 +67,7 @@ void TrainScenePanel::OnEnter() {
     Application::Current().focusChanged.AddOnce({this, &TrainScenePanel::OnFocusChanged});
     ApplyBackground(UserDataService::Current().IdentityCode());
     student->SetCharacter(UserDataService::Current().IdentityCode());
+    WaitsFor(*btn_state, TrainingDataService::Current().looks);
     shown.Open(*this, &TrainScenePanel::Render, {cache.SelfStateChanged, TrainVideoCatalogService::Current()});
     TrainingDataService::Current().RefreshSelf();
 }

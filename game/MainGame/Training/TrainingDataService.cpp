@@ -92,10 +92,13 @@ TaskOf<bool> TrainingDataService::FetchSelf() {
 
 Answer<bool> TrainingDataService::RefreshSelfAtATap() {
     const Answer<bool> fetched = RefreshSelf();
-    fetched.Then(this, [this](bool hasCome) {
-        if (!hasCome && cache.SelfLoaded()) Toast(SelfFailure);  // without a cache he has read it
-    });
+    looks.Run(LookAtSelf(fetched));
     return fetched;
+}
+
+CommandTask<NoData> TrainingDataService::LookAtSelf(Answer<bool> fetched) {
+    if (!co_await fetched && cache.SelfLoaded()) Toast(SelfFailure);  // without a cache he has read it
+    co_return RequestResult<NoData>();
 }
 
 // Until the server answers, the profile may know of a training.

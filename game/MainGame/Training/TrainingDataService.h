@@ -74,6 +74,7 @@ public:
     // ---- What is under way, for the buttons (Common/WaitsFor.h)
     CommandSlots beginnings{*this};   // by relation; 0 is the player's own
     CommandSlots settlements{*this};  // by training
+    CommandSlots looks{*this};        // at the player's own, after a tap
 
 private:
     struct TopicVideos {
@@ -94,6 +95,7 @@ private:
     void OnFriendDowngraded(const FriendDowngradedFact& fact);
 
     TaskOf<bool> FetchSelf();
+    CommandTask<NoData> LookAtSelf(Answer<bool> fetched);
     void TrySeedSelfFromLocal();
     void TestExpiry();
     void ScheduleRequery();

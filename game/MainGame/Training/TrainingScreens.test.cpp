@@ -515,6 +515,22 @@ TEST(OwnTraining, CountsOnThroughTheBackgroundAndOffersOnlyTheTopicsOfItsStar) {
     EXPECT_FALSE(stage.Has("ClassItem_Topic2"));
 }
 
+TEST(OwnTraining, ATapOnItsStateShowsThatTheServerIsAsked) {
+    for (const int secondsLeft : {0, 3000}) {
+        School stage;
+        stage.Enrol(Own, 5, secondsLeft);
+        stage.Open(PanelType::TrainScenePanel).See(secondsLeft ? "State/培训中" : "State/培训视频");
+        stage.Run(1);
+        stage.server.Delay("/game/training/current", 3s);
+        stage.Tap("TrainScenePanel/State");
+        EXPECT_FALSE(stage["TrainScenePanel/State"].Interactable());
+        stage.Run(1);
+        EXPECT_TRUE(stage["State/waiting"].Visible());
+        stage.Gone("State/waiting");
+        EXPECT_TRUE(stage["TrainScenePanel/State"].Interactable() || stage.Has("VideoPopupWindow"));
+    }
+}
+
 TEST(OwnTraining, TopicsThatComeLateHaveTheirPicturesToo) {
     GameStage stage;
     stage.frameSeconds = 0.1;
