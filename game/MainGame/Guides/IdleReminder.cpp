@@ -18,9 +18,10 @@ void IdleReminder::Rest() {
 bool IdleReminder::IsDue() {
     const auto begins = [](const Pointers::Pointer& pointer) { return pointer.phase == Pointers::Phase::Began; };
     const double now = Now(Clock::Scaled);
-    const bool isTapped = std::ranges::any_of(Application::Current().Service<Interface>().pointers.All(), begins);
+    const Interface& ui = Application::Current().Service<Interface>();
+    const bool isActive = ui.keyboard.Focus() || std::ranges::any_of(ui.pointers.All(), begins);
     const bool hasStayed = aim.IsSeen() && displaySeconds > 0 && now - shownAt >= displaySeconds;
-    if (isTapped || hasStayed || Aim::IsAnyAbove(Aim::Rank::Reminder)) return Rest(), false;
+    if (isActive || hasStayed || Aim::IsAnyAbove(Aim::Rank::Reminder)) return Rest(), false;
     return aim.IsSeen() || isUrgent || now - idleSince >= thresholdSeconds;
 }
 

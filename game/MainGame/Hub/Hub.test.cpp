@@ -1,5 +1,6 @@
 #include "GameStage/GameStage.h"
 #include "GameStage/Senses.h"
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
@@ -279,6 +280,36 @@ TEST(RewardReminder, LeadsBackToTheTownWhoeverHasDoneHisTaskElsewhere) {
                                                        {{"targetSubPanel", "ZonePanel"}});
     stage.Gone("TownPanel").See("ZonePanel");
     stage.See("wayToReward", 5);
+}
+
+TEST(RewardReminder, LeadsOutOfAPageAndOnToTheTown) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    const auto pointsAt = [&stage](const char* button) {
+        const Box place = ScreenBox(stage["wayToReward/fingertip"].node), target = ScreenBox(stage[button].node);
+        return target.Contains(place.Centre());
+    };
+    stage.LogInAs(Returning).Tap("friendsTab").Tap("FriendsClientsWindow/雷天成").Tap("btn_message").See("Selection_1");
+    CompleteMainTask(stage);
+    TaskManager::Current().RefreshFromServer();
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("wayToReward")) << "he is asked something";
+    stage.Tap("Selection_1").See("typing");
+    for (; stage.Has("typing"); stage.Frame()) ASSERT_FALSE(stage.Has("wayToReward"));
+    stage.See("wayToReward", 3);
+    EXPECT_TRUE(pointsAt("season/btn_back"));
+    EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
+    stage.Tap("season/btn_back").Gone("MainMessageWindow").See("wayToReward", 1);
+    EXPECT_TRUE(pointsAt("MyTeamPanel/btn_back"));
+
+    stage.Tap("btn_gift").See("GiftPanel");
+    stage.Run(12);
+    EXPECT_FALSE(stage.Has("wayToReward")) << "he chooses a present";
+    stage.Tap("GiftPanel/close").Gone("GiftPanel").Run(5);
+    EXPECT_FALSE(stage.Has("wayToReward")) << "he knows it";
+    stage.See("wayToReward", 10);
+    stage.Tap("MyTeamPanel/btn_back").Gone("MyTeamPanel").See("wayToReward", 1);
+    EXPECT_TRUE(pointsAt("townTab"));
 }
 
 TEST(RewardReminder, LeavesWhoeverHasSeenTheRewardInTheTownAlone) {

@@ -133,6 +133,7 @@ void MainGameEntry::BuildScene() {
         {"reminders", [] { LocalNotificationManager::Current().InitializeForSession(); }},
         {"owed wins", [this] { SendOwedWins(node); }},
         {"guides", [this] { AddGuideControllers(); }},
+        {"the way to a reward", [] { Panels::Load("RewardReminder"); }},
         {"pop-ups", [this] { modal.Register(); }},
     };
     RunGuardedSteps("[MainGameEntry] 场景构建步骤失败: ", steps);

@@ -1,41 +1,85 @@
+#include "MainGame/Core/CommandsUnderWay.h"
+#include "MainGame/Guides/Hand/GuidanceSolver.h"
 #include "MainGame/Guides/IdleReminder.h"
 #include "MainGame/Guides/Pointing.h"
+#include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Tasks/TaskManager.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazeroveUI/Attention/Attention.h"
+#include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Changes.h"
 #include "ui/widgets/Label.h"
-#include "ui/widgets/Toggle.h"
 
 namespace MainGame {
+namespace {
 
-// Leads whoever has done his task on another page back to the town, where its reward waits. There the task's own widget
-// reminds him.
-class RewardReminder : public Component {
+bool IsThere(std::string_view anchorId) {
+    return GuideAnchorRegistry::TryGet(anchorId) != nullptr;
+}
+
+// Something else has him or is on its way to him, or a friend waits for his answer or writes to him.
+bool IsHeBusy() {
+    return SceneTransitionManager::Instance()->IsLoading() || !Attention::Current().IsClear() ||
+           !StoryTriggerQueue::Current().IsIdle() || IsAnyCommandUnderWay() || IsThere("message.choices") ||
+           IsThere("message.typing");
+}
+
+}  // namespace
+
+// Leads whoever has done his task back to its reward, wherever he is: out of the page or the venue, and then to the
+// town. There the task's own widget reminds him. Who follows the hand finds the next one at once.
+class RewardReminder : public BasePanel {
 public:
-    DESCRIBE(RewardReminder, Component, townTab, guide, hint, words, text)
+    UILayerType Layer() const override { return UILayerType::Tip; }
+    int RenderSortingOrder() const override { return 64; }
+    DESCRIBE(RewardReminder, BasePanel, guide, hint, words, text)
 
 protected:
+    void OnStart() override { GuideAnchorRegistry::OnAnchorClicked().Add({this, &RewardReminder::OnAnchorClicked}); }
+
     void OnUpdate() override {
         const TaskManager& tasks = TaskManager::Current();
         const GameTaskItemModel* task = tasks.CurrentMainTask();
         const bool isDone = task && task->status == TaskStatus::Completed && !tasks.IsClaiming();
-        if (Changes(doneTask, isDone ? task->taskId : 0)) reminder.isUrgent = isDone;
-        if (townTab->On() && !SceneTransitionManager::Instance()->IsLoading()) reminder.isUrgent = false;  // he sees it
-        if (!isDone || townTab->On()) return reminder.Rest();
-        if (!reminder.IsDue() || !reminder.Point(*guide, townTab->node)) return;
-        SetHint(*hint, *words, text);
-        PointAt(*guide->FindDeep("hand"), townTab->node, hint.Get());
+        const bool hasComeHome = Changes(isHome, IsThere("main.town_button")) && isHome;
+        if (Changes(doneTask, isDone ? task->taskId : 0) || hasComeHome) reminder.isUrgent = isDone;
+        if (!isDone || IsHeBusy()) return reminder.Rest();
+        if (IsThere("main.task_button") && !UIManager::Instance()->HasAnyActive(UILayerType::Window)) {
+            reminder.isUrgent = false;  // he sees it
+            return reminder.Rest();
+        }
+        if (reminder.IsDue()) PointTheWay();
     }
-    void OnDisabled() override { reminder.Rest(); }
+    void OnDisabled() override {
+        BasePanel::OnDisabled();
+        reminder.Rest();
+    }
 
 private:
-    Ref<Toggle> townTab;
+    void OnAnchorClicked(const std::string& anchorId) {
+        if (std::exchange(wayId, {}) == anchorId) reminder.isUrgent = doneTask != 0;
+    }
+
+    // From where nothing leads back, as from a round or the choice of a present, he is not called away.
+    void PointTheWay() {
+        IGuideAnchor* way = GuidanceSolver::FindWayToTown();
+        if (!way) return reminder.Rest();
+        wayId = way->AnchorId();
+        if (!reminder.Point(*guide, way->Target())) return;
+        SetHint(*hint, *words, text);
+        PointAt(*guide->FindDeep("hand"), way->Target(), hint.Get());
+    }
+
     Ref<Node> guide, hint;
     Ref<Label> words;
     std::string text;
 
     IdleReminder reminder;
     int32_t doneTask = 0;
+    bool isHome = false;
+    std::string wayId;  // at which the hand pointed, until the next tap
 };
 
 REGISTER(RewardReminder)

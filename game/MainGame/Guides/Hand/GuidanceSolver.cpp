@@ -3,13 +3,14 @@
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazerove/Tools/DebugLogger.h"
+#include "ReZazeroveUI/Guide/Reach.h"
 #include "core/Log.h"
 
 namespace MainGame::GuidanceSolver {
 namespace {
 using enum SolveResultType;
 
-constexpr const char* HubScene = "MainScene";
+constexpr const char *HubScene = "MainScene", *Town = "TownPanel";
 
 struct Decision {
     std::string_view why;
@@ -24,6 +25,15 @@ std::string OpenerOf(AnchorSemanticType type, const std::string& target) {
     return {};
 }
 
+// The first that a finger can reach. Without a target, whatever it leads to.
+IGuideAnchor* FindInReach(AnchorSemanticType type, std::string_view target = {}) {
+    for (const std::string& id : GuideAnchorRegistry::GetAnchorsBySemantic(type))
+        if (IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(id);
+            anchor && (target.empty() || anchor->OpenerTarget() == target) && IsWithinReach(anchor->Target()))
+            return anchor;
+    return nullptr;
+}
+
 Decision ToNode(const std::string& node) {
     if (node.empty()) return {"no-target", {AtTarget}};
     if (!GuideAnchorRegistry::TryGet(node)) return {"node/not-registered"};
@@ -32,7 +42,6 @@ Decision ToNode(const std::string& node) {
 
 // Most doors are in the town, whose own tab is there on every page of the hub.
 Decision ToPage(const std::string& page, const Place& current) {
-    constexpr const char* Town = "TownPanel";
     if (const std::string opener = OpenerOf(AnchorSemanticType::PageOpener, page); !opener.empty())
         return {"page/direct-opener", {PageOpener, opener, "guidance_hint_open_page"}};
     const std::vector<std::string> closers = GuideAnchorRegistry::GetAnchorsBySemantic(AnchorSemanticType::Close);
@@ -72,6 +81,12 @@ GuidanceInstruction Solve(const GuidanceTaskSO& task, const Place& current, cons
               GuideAnchorRegistry::TryGet(node) != nullptr, EnumName(instruction.type),
               shown(instruction.targetAnchorId));
     return instruction;
+}
+
+IGuideAnchor* FindWayToTown() {
+    if (IGuideAnchor* tab = FindInReach(AnchorSemanticType::PageOpener, Town)) return tab;
+    if (IGuideAnchor* home = FindInReach(AnchorSemanticType::SceneOpener, HubScene)) return home;
+    return FindInReach(AnchorSemanticType::Close);
 }
 
 }  // namespace MainGame::GuidanceSolver

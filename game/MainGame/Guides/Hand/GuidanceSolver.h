@@ -3,6 +3,10 @@
 
 #include "MainGame/Guides/GuidanceTipPanel.h"
 
+namespace ReZazerove {
+class IGuideAnchor;
+}
+
 namespace MainGame {
 
 struct GuidanceTaskSO;
@@ -23,6 +27,10 @@ struct Place {
 // One step of the way scene → page → node, by the anchors that are on the screen now. It changes nothing.
 GuidanceInstruction Solve(const GuidanceTaskSO& task, const Place& current, const std::string& resolvedTargetNode,
                           const std::string& overrideTargetScene = {});
+
+// What he can tap now to come nearer to the town: its tab, the way out of a venue, or what closes a page. None where he
+// has something to finish first.
+IGuideAnchor* FindWayToTown();
 
 }  // namespace GuidanceSolver
 }  // namespace MainGame
