@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <utility>
 
 #include "MainGame/Core/DataService.h"
 #include "core/Application.h"
@@ -15,9 +16,12 @@ namespace {
 constexpr double SignAfter = 0.5;  // seconds since the tap
 constexpr float Faded = 0.6f;      // a button that has no grey picture
 
-// For each command the button that was pressed for it last; maybe long before it, as a film came first.
+class WaitingButton;
+
+// For each command the button that was pressed for it last; maybe long before it, as a film came first. If that one has
+// gone with its window, another takes its place.
 struct PressedButtons {
-    std::map<std::pair<const CommandSlots*, std::string>, Ref<Object>> latest;
+    std::map<std::pair<const CommandSlots*, std::string>, Ref<WaitingButton>> latest;
 };
 
 class WaitingButton : public CanvasGroup {
@@ -37,17 +41,21 @@ public:
 
 private:
     void OnPressed() {
-        Latest() = this;
+        const Ref<WaitingButton> before = std::exchange(Latest(), this);
+        if (before) before->Update();  // its command may have begun before this is heard
         Update();
     }
 
-    Ref<Object>& Latest() const { return Application::Current().Service<PressedButtons>().latest[{slots, whom}]; }
+    Ref<WaitingButton>& Latest() const {
+        return Application::Current().Service<PressedButtons>().latest[{slots, whom}];
+    }
 
     void Update() {
         const std::optional<double> since = slots->BusySince(whom);
         const bool waits = since || (alike == Alike::WaitToo && slots->IsAnyBusy());
         SetInteractable(!waits);
         SetAlpha(waits && button->disabledSprite.empty() ? Faded : 1);
+        if (since && !Latest() && node.ActiveInTree()) Latest() = this;
         const bool isMine = since && Latest() == this;
         if (isMine && !sign) sign = &MakeSign();
         if (!sign) return;

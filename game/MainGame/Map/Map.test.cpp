@@ -176,6 +176,18 @@ TEST(Stage, TheNextHallIsAnnouncedAfterThePopUpThatCameMeanwhile) {
     }
 }
 
+TEST(Stage, TheLastGuestIsSeenBeforeTheWindowAndTheWayOnShowsThatItIsUnderWay) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"stage":{"level":1,"tables":1,"people":4},"bag":{"03302":5000}})");
+    stage.LogInAs(Returning).Open("StagePanel").Run(0.5);
+    stage.Tap("宣传").See("onward");
+    stage.Run(0.8);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::LevelNextPanel));
+    stage.server.Delay("/game/stage/advance", 3s);
+    stage.Tap("LevelNextPanel/nextLevelButton").Gone("LevelNextPanel").Run(1);
+    EXPECT_TRUE(stage["onward/waiting"].Visible());
+}
+
 // He would be asked to go where he is, and pay for a table there.
 TEST(Stage, TheNextHallIsNotAnnouncedToWhoHasGoneThereBeforeThePopUpCame) {
     GameStage stage;

@@ -292,9 +292,12 @@ Task StagePanel::AdvanceAndRefresh() {
         co_await OpenLevelNext();
 }
 
-// He may go on by himself before the pop-up is there, and would be asked to pay for a table of the next hall.
+// The last guest is seen to sit down first. The player may go on by himself before the pop-up is there, and would be
+// asked to pay for a table of the next hall.
 Task StagePanel::OpenLevelNext() {
+    constexpr double ALook = 1.2;  // seconds
     const int hall = currentLevel;
+    co_await Seconds(ALook);
     co_await UntilScreenIsClear();
     if (hall != currentLevel || step == Step::Advancing) co_return;
     if (First(levelNextShown)) Panels::Load(PanelType::LevelNextPanel);
