@@ -8,7 +8,8 @@
 
 namespace MainGame {
 
-// The three halls, "Btn_1" to "Btn_3". Each leads to the one that the player has reached, which bears the mark "here".
+// The three halls, "Btn_1" to "Btn_3". Each leads to the one that the player has reached: only that one bears the mark
+// "here" and the arrow, and the others are pale.
 class StageMapPanel : public BasePanel {
 public:
     static constexpr int ButtonCount = 3;
@@ -30,6 +31,7 @@ protected:
     void OnResume() override { Start(MarkPresentHall()); }
 
 private:
+    static constexpr float PaleAlpha = 0.55f;
     struct LevelButton {
         Ref<Button> button;
         int level = 0;
@@ -51,9 +53,14 @@ private:
         const std::optional<StageProgressModel>& progress = StageDataCache::Current().Progress();
         const StageLevelConfig* present =
             progress ? StageConfigService::Current().Find(progress->currentLevel) : nullptr;
-        for (const LevelButton& hall : levelButtons)
-            if (Node* mark = hall.button->node.FindDeep("here"))
-                mark->SetActive(present && present->bgName == Format("stage_{0}", hall.level));
+        for (const LevelButton& hall : levelButtons) {
+            Node& card = hall.button->node;
+            const bool isHere = present && present->bgName == Format("stage_{0}", hall.level);
+            const bool isPale = present && !isHere;
+            if (Node* mark = card.FindDeep("here")) mark->SetActive(isHere);
+            if (Node* arrow = card.FindDeep("arrow")) arrow->SetActive(!isPale);
+            card.GetOrAdd<CanvasGroup>().SetAlpha(isPale ? PaleAlpha : 1);
+        }
     }
 
     std::vector<LevelButton> levelButtons;
