@@ -67,6 +67,7 @@ TEST_F(RopeFinger, FlicksAnEndAsFarAsItWent) {
     for (const double frame : {1.0 / 60, 1.0 / 30})
         for (const GridCell to : {GridCell{1, 3}, GridCell{-2, 0}}) {
             flick(to, frame);
+            stage.Frame(0.002);  // the one after a late frame
             for (int i = 0; i < 60 && table->IsGestureActive(); ++i) stage.Frame(frame);
             EXPECT_EQ(table.Handle(0).SocketId, TestWorld::Socket(to)) << frame;
         }

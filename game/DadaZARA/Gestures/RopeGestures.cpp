@@ -62,11 +62,13 @@ void RopeGestures::UpdateInput() {
 
 // Since the last frame, or is about to: it has just been sent elsewhere.
 bool RopeGestures::ComesNearer() {
-    constexpr float Arrived = 0.01f, LeastStep = 0.03f;  // one that nothing holds back makes three times that
+    constexpr float Arrived = 0.01f;
+    // One that nothing holds back makes three times that, also in the short frame after a late one.
+    const float leastStep = Min(0.03f, 1.8f * world.SimulationDeltaTime);
     const RopeHandle& handle = *drag->handle;
     const float before = std::exchange(drag->wayLeft, Length(Horizontal(handle.Desired - handle.Pin)));
     const bool isSentElsewhere = engine::Changes(drag->goal, handle.Desired);
-    return drag->wayLeft > Arrived && (isSentElsewhere || drag->wayLeft < before - LeastStep);
+    return drag->wayLeft > Arrived && (isSentElsewhere || drag->wayLeft <= before - leastStep);
 }
 
 void RopeGestures::InjectPointerEvent(const RopePointerEvent& event) {
