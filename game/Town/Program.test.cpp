@@ -73,7 +73,7 @@ TEST_F(WideWindow, IsDrawnOnlyWhenThereIsSomethingNewToSee) {
     EXPECT_EQ(DrawnOfFive(), 1u);
 }
 
-TEST_F(WideWindow, KeepsAFrameBackThatLacksAPictureButNotForLongNorUnderAFinger) {
+TEST_F(WideWindow, KeepsAFrameBackThatLacksAPictureButNotUnderAFinger) {
     WorkerPool workers(1);
     std::binary_semaphore mayDecode(0);
     const auto file = [&] { return mayDecode.acquire(), EncodePng(Bitmap({4, 4}, Color::Hex(0x00FF00))); };
@@ -90,12 +90,6 @@ TEST_F(WideWindow, KeepsAFrameBackThatLacksAPictureButNotForLongNorUnderAFinger)
     decode();
     EXPECT_EQ(DrawnOfFive(), 1u);
     EXPECT_TRUE(Tweens::Current().Moving());
-
-    showLatePicture();
-    for (int frames = 0; frames < 30; frames += 5) EXPECT_EQ(DrawnOfFive(), 0u);
-    EXPECT_EQ(DrawnOfFive(), 5u) << "it takes too long";
-    decode();
-    DrawnOfFive();
 
     SDL_Event press{.button = {.type = SDL_MOUSEBUTTONDOWN, .button = SDL_BUTTON_LEFT, .x = 200, .y = 60}};
     SDL_PushEvent(&press);

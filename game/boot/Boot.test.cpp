@@ -9,8 +9,10 @@
 #include "audio/AudioClip.h"
 #include "boot/Assembly.h"
 #include "boot/UpdateScene.h"
+#include "boot/WholeFrames.h"
 #include "crypto/Crypto.h"
 #include "device/TestDevice.h"
+#include "graphics/FrameStatistics.h"
 #include "graphics/Texture.h"
 #include "net/Network.h"
 #include "nettesting/TestServer.h"
@@ -26,6 +28,18 @@ namespace {
 
 bool Arrives(GameStage& stage) {
     return stage.RunUntil([&] { return stage.App().scenes.Active() == UpdateScene::NextScene; });
+}
+
+TEST(WholeFrames, KeepAHoleFromTheEyeForHalfASecondOnAnyPhone) {
+    Stage stage;
+    for (const double frameSeconds : {1.0 / 60, 1.0 / 30, 0.1}) {
+        WholeFrames frames;
+        double waited = 0;
+        for (; waited < 5 && !frames.MayShow({.holes = 1}); waited += frameSeconds) stage.Frame(frameSeconds);
+        EXPECT_NEAR(waited, 0.5, 0.11) << frameSeconds;
+        EXPECT_TRUE(frames.MayShow({}));
+        EXPECT_FALSE(frames.MayShow({.holes = 1})) << "that is another one";
+    }
 }
 
 TEST(Start, LeadsToTheGameAndBringsWhatItWants) {

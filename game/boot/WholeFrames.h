@@ -15,6 +15,7 @@ public:
 
 private:
     int framesWithHoles = 0;  // in a row
+    double firstAt = 0;       // of these
 };
 
 }  // namespace Boot
