@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <vector>
 
 #include "MainGame/Common/NodeSearch.h"
@@ -89,50 +90,52 @@ Cost CostOf(Kind kind) {
     return Costs[static_cast<size_t>(kind)];
 }
 
+// Of a picture that does not fill the screen, if it matters. `control` is the last thing before it that takes taps.
+std::optional<Kind> KindOf(const Image& picture, const Node& target, const Node* control) {
+    const std::string& sprite = picture.sprite;
+    const bool isOwn = picture.node.IsBelow(target);
+    const bool isSign = !isOwn && (sprite.starts_with("icons/") || sprite.starts_with("ui/tag"));  // as of a price
+    if (sprite == "ui/bubble") return Kind::Words;
+    if (isSign || sprite.starts_with("ui/plate/")) return Kind::Plate;
+    if (!control || !picture.node.IsBelow(*control)) return std::nullopt;
+    return isOwn ? Kind::OwnPicture : control->Get<Control>() ? Kind::Picture : Kind::Piece;
+}
+
 // What can be read or tapped on the target's screen: between the last picture behind it that fills the whole screen and
 // the first one before it, as of a window that is about to go.
 std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
     constexpr uint8_t Hides = 120;  // a veil does
     constexpr float LargestButton = 180;
-    Interface& ui = Application::Current().Service<Interface>();
     std::vector<Thing> things;
     const Node* control = nullptr;
     bool isBeforeTarget = false;
-    for (Element* element : ui.Order()) {
-        if (element->node.IsBelow(guide)) continue;
-        isBeforeTarget = isBeforeTarget || &element->node == &target;
+    for (Element* element : Application::Current().Service<Interface>().Order()) {
+        const Node& node = element->node;
+        if (node.IsBelow(guide)) continue;
+        isBeforeTarget = isBeforeTarget || &node == &target;
+        const auto add = [&](Kind kind) { things.push_back({BoxIn(guide, node), kind}); };
         if (dynamic_cast<Plate*>(element)) {
-            things.push_back({BoxIn(guide, element->node), Kind::Plate});
+            add(Kind::Plate);
         } else if (auto* label = dynamic_cast<Label*>(element)) {
             if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Kind::Words});
         } else if (dynamic_cast<ProgressBar*>(element)) {
-            things.push_back({BoxIn(guide, element->node), Kind::Bar});
+            add(Kind::Bar);
         } else if (auto* figure = dynamic_cast<FigureView*>(element); figure && figure->figure.starts_with("people/")) {
-            things.push_back({FaceOf(BoxIn(guide, element->node)), Kind::Face});
+            things.push_back({FaceOf(BoxIn(guide, node)), Kind::Face});
         } else if (dynamic_cast<Portrait*>(element)) {
-            things.push_back({BoxIn(guide, element->node), Kind::Face});
-        } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(element->node)) {
-            const Box place = BoxIn(guide, element->node);
-            things.push_back(
-                {place, std::min(place.Size().x, place.Size().y) > LargestButton ? Kind::Place : Kind::Button});
-            control = &element->node;
+            add(Kind::Face);
+        } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(node)) {
+            const glm::vec2 size = BoxIn(guide, node).Size();
+            add(std::min(size.x, size.y) > LargestButton ? Kind::Place : Kind::Button);
+            control = &node;
         } else if (auto* picture = dynamic_cast<Image*>(element); picture && Color(picture->color).alpha > Hides) {
-            if (!FillsScreen(picture->node)) {
-                const std::string& sprite = picture->sprite;
-                const bool isSign = !picture->node.IsBelow(target) &&
-                                    (sprite.starts_with("icons/") || sprite.starts_with("ui/tag"));  // as of a price
-                if (sprite == "ui/bubble")
-                    things.push_back({BoxIn(guide, picture->node), Kind::Words});
-                else if (isSign || sprite.starts_with("ui/plate/"))
-                    things.push_back({BoxIn(guide, picture->node), Kind::Plate});
-                else if (control && picture->node.IsBelow(*control))
-                    things.push_back({BoxIn(guide, picture->node), picture->node.IsBelow(target) ? Kind::OwnPicture
-                                                                   : control->Get<Control>()     ? Kind::Picture
-                                                                                                 : Kind::Piece});
-                continue;
+            if (!FillsScreen(node)) {
+                if (const auto kind = KindOf(*picture, target, control)) add(*kind);
+            } else if (isBeforeTarget) {
+                break;
+            } else {
+                things.clear();
             }
-            if (isBeforeTarget) break;
-            things.clear();
         }
     }
     return things;
@@ -192,8 +195,6 @@ float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vec
     return cost;
 }
 
-}  // namespace
-
 // A hand at a target, or a note beside it, with what it would hide there.
 struct Choice {
     float cost;
@@ -202,11 +203,12 @@ struct Choice {
 struct Spot {
     float cost;
     Box place;
+    float least = 0;  // with what it costs at best to stand apart from a hand
 };
 
 // Tries the directions from which a hand may come, for each on several points of what is seen of the target. Where a
 // whole hand would lie on a neighbour, a smaller one comes.
-static std::vector<Choice> HandsAt(const Node& space, const Node& target, const std::vector<Thing>& others) {
+std::vector<Choice> HandsAt(const Node& space, const Node& target, const std::vector<Thing>& others) {
     constexpr float Inside = 18, Apart = 0.002f, Aside = 0.3f, Across = 0.1f;
     struct {
         float degrees, odd;  // how odd it looks, in what it costs to cover a button
@@ -232,9 +234,14 @@ static std::vector<Choice> HandsAt(const Node& space, const Node& target, const 
     return hands;
 }
 
+// What it costs that a note stands so far from its hand: the farther, the more.
+float CostOfWay(float away) {
+    constexpr float TooFar = 400;
+    return away + away * away / TooFar;
+}
+
 // All places around a target where a note is whole and clear of it.
-static std::vector<Spot> SpotsBeside(const Box& own, const Box& screen, glm::vec2 size,
-                                     const std::vector<Thing>& others) {
+std::vector<Spot> SpotsBeside(const Box& own, const Box& screen, glm::vec2 size, const std::vector<Thing>& others) {
     constexpr float Gap = 20, Border = 8, Cramped = 200, Margin = 24, Reach = 600, Play = 5;
     constexpr glm::vec2 Step{24, 6};
     const Box near = own.Grown(Reach).Intersection(screen.Grown(-Margin));
@@ -245,30 +252,32 @@ static std::vector<Spot> SpotsBeside(const Box& own, const Box& screen, glm::vec
             Spot spot{0, Box::Around({x, y}, size)};
             if (!spot.place.Intersection(own.Grown(-Border)).Empty()) continue;
             if (!spot.place.Intersection(own.Grown(Gap)).Empty()) spot.cost = Cramped;
-            for (const Thing& thing : others)
-                if (const float hidden = AreaOf(spot.place.Intersection(thing.place.Grown(Play)));
-                    hidden > 0 && !thing.place.Empty())
-                    spot.cost +=
-                        CostOf(thing.kind).underNote * hidden / std::min(AreaOf(thing.place), AreaOf(spot.place));
+            for (const Thing& thing : others) {
+                const Box kept = thing.place.Empty() ? Box() : thing.place.Grown(Play);
+                if (const float hidden = AreaOf(spot.place.Intersection(kept)); hidden > 0)
+                    spot.cost += CostOf(thing.kind).underNote * hidden / std::min(AreaOf(kept), AreaOf(spot.place));
+            }
+            // Every fingertip is on the target.
+            const glm::vec2 way = glm::max(glm::max(own.min - spot.place.max, spot.place.min - own.max), 0.0f);
+            spot.least = spot.cost + CostOfWay(glm::length(way) / 2);
             spots.push_back(spot);
         }
-    std::ranges::sort(spots, {}, &Spot::cost);
+    std::ranges::sort(spots, {}, &Spot::least);
     return spots;
 }
 
 // How far a note stands from a hand. Beside its wrist it is still seen to belong to it, though less than by the finger.
-static float Apart(const Box& note, const Hand& hand) {
-    constexpr float Gap = 12, TooFar = 400;
+float Apart(const Box& note, const Hand& hand) {
+    constexpr float Gap = 12;
     float nearest = std::numeric_limits<float>::max();
     for (const Box& part : hand.Parts()) {
         if (!note.Intersection(part.Grown(Gap)).Empty()) return std::numeric_limits<float>::max();
         nearest = std::min(nearest, Distance(note, part.Centre()));
     }
-    const float away = (nearest + Distance(note, hand.tip)) / 2;
-    return away + away * away / TooFar;
+    return CostOfWay((nearest + Distance(note, hand.tip)) / 2);
 }
 
-static void Put(Node& hand, Node& finger, const Hand& chosen, glm::vec2 middle) {
+void Put(Node& hand, Node& finger, const Hand& chosen, glm::vec2 middle) {
     const glm::vec2 way = chosen.tip - middle;
     const float angle = chosen.direction + 45;  // it is drawn as coming from the lower right
     const float sine = std::sin(glm::radians(angle)), cosine = std::cos(glm::radians(angle));
@@ -279,7 +288,7 @@ static void Put(Node& hand, Node& finger, const Hand& chosen, glm::vec2 middle) 
 }
 
 // The corner of a note that points at its finger, on the edge that is nearest to that.
-static void PointTail(Node& note, const Box& place, glm::vec2 tip) {
+void PointTail(Node& note, const Box& place, glm::vec2 tip) {
     constexpr float Corner = 44, Lip = 7, Lean = 35;
     const Box edge{place.min + glm::vec2(0, Lip), place.max};
     const bool isBeside = tip.y > edge.min.y && tip.y < edge.max.y;
@@ -294,6 +303,8 @@ static void PointTail(Node& note, const Box& place, glm::vec2 tip) {
     tail.SetAnchoredPosition(foot - place.Centre());
     tail.SetAngle(outwards + std::clamp(lean, -Lean, Lean));
 }
+
+}  // namespace
 
 // Hand and note are chosen together: the best pair hides little and stands close. Both lists begin with their best, so
 // most pairs are never looked at. To change the choice, compare all hands before and after: the road "hands" shows
@@ -316,9 +327,8 @@ void PointAt(Node& hand, const Node& target, Node* note) {
         float least = std::numeric_limits<float>::max();
         for (const Choice& choice : hands)
             for (const Spot& spot : spots) {
-                const float hidden = Button * choice.cost + spot.cost;
-                if (hidden >= least) break;
-                const float cost = hidden + Apart(spot.place, choice.hand);
+                if (Button * choice.cost + spot.least >= least) break;
+                const float cost = Button * choice.cost + spot.cost + Apart(spot.place, choice.hand);
                 if (cost >= least) continue;
                 least = cost;
                 chosen = choice.hand;
