@@ -327,7 +327,8 @@ TEST(SelectCharacter, TroubleAtEachRequestLeavesAWayOn) {
     stage.Tap("enter").SeeToast("角色设定失败");
     stage.server.ForgetTroubles();
     stage.server.Refuse("/game/user/profile", "Common.BUSY");
-    stage.Tap("enter").See("RebirthAwakening");
+    stage.Tap("enter").SeeToast("角色设定成功").See("RebirthAwakening");
+    EXPECT_FALSE(stage.Has("角色设定成功")) << "over the waking eyes";
     EXPECT_EQ(UserDataService::Current().Profile()->IdentityCode, "2002");
     EXPECT_EQ(UserDataService::Current().Profile()->Nickname, "阿午");
     stage.Run(0.5);
