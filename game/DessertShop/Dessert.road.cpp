@@ -27,11 +27,11 @@ ROAD("dessert") {
     player.See("点一下，开始做甜点");
     player.Run(0.5);
     player.Picture("open").Tap(CookerName(0)).Gone("点一下，开始做甜点").Run(1.8);
-    player.Picture("cooking").Tap("customer2/serve").SeeToast("正在加紧制作").See("点一下客人要的甜点");
+    player.Picture("cooking").Tap("customer2/serve").SeeToast("正在加紧制作").See("点一下订单，把甜点端给客人");
     CheckBooks(player);
     player.Run(2.5);
     player.Picture("first-customer").Tap("customer1/serve").Run(0.25);
-    player.Picture("serving").Gone("点一下客人要的甜点");
+    player.Picture("serving").Gone("点一下订单，把甜点端给客人");
     Sell(player, 2);
     player.Run(5.5);
     Serve(player, AwaitCustomer(player));

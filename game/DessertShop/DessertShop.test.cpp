@@ -418,7 +418,7 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
     Shop().floor.SpawnTestCustomer(0, FoodType::CrispyIcedWaffle, 2);
     GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert")});
     stage.See("点一下，开始做甜点");
-    stage.Tap("cooker2").Gone("点一下，开始做甜点", 1).See("点一下客人要的甜点");
+    stage.Tap("cooker2").Gone("点一下，开始做甜点", 1).See("点一下订单，把甜点端给客人");
     EXPECT_EQ(guide.CurrentPhase(), Phase::GuidingCustomer);
     Serve(stage, 0);
     EXPECT_EQ(guide.CurrentPhase(), Phase::Idle);
