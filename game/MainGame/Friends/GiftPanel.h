@@ -38,6 +38,8 @@ public:
     DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, forecastText,
              metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, sendButton, OnSendClicked)
 
+    bool HasGifts() const { return !selectedItemCode.empty(); }
+
 protected:
     void OnStart() override;
     void OnEnter() override;

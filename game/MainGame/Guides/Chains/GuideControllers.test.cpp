@@ -710,11 +710,43 @@ TEST(TeamGuide, LeadsOnFromAPresentUntilTheFriendCanBeAsked) {
     stage.Tap("townTab").Tap("mainTask/前往");
     EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
     FriendSteps::SendAllThatAreTaken(stage, "02101");
+    stage.Gone("FavorabilityChangeWindow");
     EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.story"));
     FriendSteps::ReadNewStory(stage);
     EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift"));
     FriendSteps::SendAllThatAreTaken(stage, "02101");
+    stage.Gone("FavorabilityChangeWindow");
     EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.promote"));
+}
+
+// One seldom fills a heart. Who has none to give has read in the window where to find some.
+TEST(TeamGuide, ComesBackAfterEachPresentUntilNoMoreIsTaken) {
+    for (const int cups : {0, 100}) {
+        Career stage;
+        stage.SetMainTask(Rich, 9);
+        stage.SetMetrics(Rich, {{"wdt", 60}});
+        stage.Arrange(Rich, [&](auto&, Account& account) {
+            std::erase_if(account.bag, [](const auto& item) { return item.first.starts_with("021"); });
+            if (cups) account.bag["02101"] = cups;
+        });
+        stage.LogInAs(Rich).Tap("mainTask/前往");
+        EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
+        stage.Run(1);
+        EXPECT_EQ(PointedAt(), "") << "he is in the window";
+        stage.Tap("GiftPanel/close").Gone("GiftPanel");
+        EXPECT_EQ(stage.FollowHand(), cups ? Names({"myTeam.gift"}) : Names());
+        if (!cups) continue;
+
+        stage.Await("the preview", [&] { return stage["send"].Interactable(); });
+        stage.Tap("send").See("FavorabilityChangeWindow");
+        stage.Run(0.5);
+        EXPECT_EQ(PointedAt(), "") << "over the thanks";
+        stage.Gone("FavorabilityChangeWindow");
+        EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift"));
+        FriendSteps::SendAllThatAreTaken(stage, "02101");
+        stage.Gone("FavorabilityChangeWindow");
+        EXPECT_THAT(stage.FollowHand(), IsEmpty()) << "his heart is full";
+    }
 }
 
 TEST(TeamGuide, SendsNobodyOutWhoIsAway) {

@@ -4,10 +4,12 @@
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendsClientsWindow.h"
+#include "MainGame/Friends/GiftPanel.h"
 #include "MainGame/Friends/MyTeamPanel.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Team/TeamPanel.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
@@ -40,6 +42,13 @@ FriendsClientsWindow* Roster() {
 
 TeamPanel* Team() {
     return Panels::IsPresent(PanelType::TeamPanel) ? Panels::Get<TeamPanel>(PanelType::TeamPanel) : nullptr;
+}
+
+// His heart is full.
+bool IsGiftInVain(const std::string& anchorId) {
+    const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
+    const FriendViewData* taker = detail ? detail->Relation() : nullptr;
+    return anchorId == GiftButtonAnchor && taker && !taker->CanGift();
 }
 
 // The gifts' button sends away whoever has a story to read first.
@@ -385,8 +394,22 @@ Task TeamGuideController::GiftFlow() {
     if (!co_await Until([&] { return (action = ResolveReadyActionAnchor()).has_value(); }, PANEL_WAIT_TIMEOUT))
         co_return GiveUp(
             fmt::format("MyTeamPanel 送礼按钮/真实锚在 {}s 内未就绪，静默结束送礼引导", PANEL_WAIT_TIMEOUT));
-    for (std::string target = NextAction(*action); PointAt(target, Phase::GuidingToGift); target = NextAction(*action))
-        co_await Until([&] { return !Panels::IsPresent(PanelType::GiftPanel) && NextAction(*action) != target; });
+    for (std::string target = NextAction(*action); !IsGiftInVain(target) && PointAt(target, Phase::GuidingToGift);
+         target = NextAction(*action)) {
+        hasSeenGifts = false;
+        co_await Until([&] { return IsToPointAgain(*action, target); });
+    }
+}
+
+// One present seldom fills a heart, so the hand also comes back to the same button. The window has told him who had
+// none where to find some.
+bool TeamGuideController::IsToPointAgain(const std::string& first, const std::string& pointedAt) {
+    if (Panels::IsPresent(PanelType::GiftPanel)) {
+        const auto* gifts = Panels::Get<GiftPanel>(PanelType::GiftPanel);
+        hasSeenGifts = hasSeenGifts || (gifts && gifts->HasGifts());
+        return false;
+    }
+    return Attention::Current().IsClear() && (hasSeenGifts || NextAction(first) != pointedAt);
 }
 
 // A present may have opened a story, which is to be read before another, or filled the metric. Where that was the task,

@@ -94,6 +94,7 @@ private:
     TaskOf<bool> PinTrustCustomer();
     std::optional<std::string> ResolveMemberAnchor(TeamPanel& team) const;
     Task GiftFlow();
+    bool IsToPointAgain(const std::string& first, const std::string& pointedAt);
     bool IsPageOfPointedAt() const;
     std::optional<std::string> ResolveReadyActionAnchor() const;
     std::string NextAction(const std::string& first) const;
@@ -106,6 +107,7 @@ private:
     GuideRoute route = GuideRoute::Friends;
     std::string activeFriendCode, activeGuidanceId, pointedCard;
     int32_t pinnedRelationId = 0;
+    bool hasSeenGifts = false;  // that he could give, since the hand last pointed
     OwnGuidance own;
     TaskHandle flow;
 };
