@@ -1,4 +1,5 @@
 #include "MainGame/Core/CommandsUnderWay.h"
+#include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Hand/GuidanceSolver.h"
 #include "MainGame/Guides/IdleReminder.h"
 #include "MainGame/Guides/Pointing.h"
@@ -10,6 +11,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Changes.h"
+#include "core/Now.h"
 #include "ui/widgets/Label.h"
 
 namespace MainGame {
@@ -45,12 +47,13 @@ protected:
         const bool isDone = task && task->status == TaskStatus::Completed && !tasks.IsClaiming();
         const bool hasComeHome = Changes(isHome, IsThere("main.town_button")) && isHome;
         if (Changes(doneTask, isDone ? task->taskId : 0) || hasComeHome) reminder.isUrgent = isDone;
+        if (HubMoment::IsStoryPlaying()) storySeenAt = Now(Clock::Unscaled);
         if (!isDone || IsHeBusy()) return reminder.Rest();
         if (IsThere("main.task_button") && !UIManager::Instance()->HasAnyActive(UILayerType::Window)) {
             reminder.isUrgent = false;  // he sees it
             return reminder.Rest();
         }
-        if (reminder.IsDue()) PointTheWay();
+        if (Now(Clock::Unscaled) - storySeenAt >= AfterStory && reminder.IsDue()) PointTheWay();
     }
     void OnDisabled() override {
         BasePanel::OnDisabled();
@@ -58,6 +61,9 @@ protected:
     }
 
 private:
+    // Seconds, in which a tutorial that a story brings takes him to the town by itself.
+    static constexpr double AfterStory = 3;
+
     void OnAnchorClicked(const std::string& anchorId) {
         if (std::exchange(wayId, {}) == anchorId) reminder.isUrgent = doneTask != 0;
     }
@@ -78,6 +84,7 @@ private:
 
     IdleReminder reminder;
     int32_t doneTask = 0;
+    double storySeenAt = -AfterStory;  // unscaled
     bool isHome = false;
     std::string wayId;  // at which the hand pointed, until the next tap
 };

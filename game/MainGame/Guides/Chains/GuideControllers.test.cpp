@@ -5,6 +5,7 @@
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataCache.h"
+#include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Friends/Friends.road.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/MailboxErrand.h"
@@ -12,6 +13,7 @@
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
+#include "MainGame/Tasks/TaskManager.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "localserver/rules/Rules.h"
 
@@ -226,6 +228,21 @@ TEST(GuideChains, TheDGuideLeavesAPlayerAloneWhoHasOpenedAWindowMeanwhile) {
     stage.Run(10);
     EXPECT_FALSE(IsChainRunning());
     stage.Tap("SignInPanel/close").Await("the chain", IsChainRunning);
+}
+
+// The task is done while a friend still talks, and after his last word the letter with the D is on its way.
+TEST(GuideChains, NobodyIsSentForHisRewardJustBeforeTheTownComesByItself) {
+    Career stage;
+    stage.LogInAs(Returning).Tap("friendsTab").Run(1);
+    FriendScreenEvents::Current().OnZoneSet(FriendDataCache::Current().TryGetByFriendCode("ltc")->relationId);
+    stage.See("StoryDialogPanel");
+    stage.Arrange(Returning, [](auto&, Account& player) {
+        player.tasks.front().status = localserver::Task::Done;
+        player.tasks.front().progress = 1;
+    });
+    TaskManager::Current().RefreshFromServer();
+    stage.ReadStory().Await("a hand or the tutorial", [&] { return IsChainRunning() || stage.Has("wayToReward"); });
+    EXPECT_FALSE(stage.Has("wayToReward"));
 }
 
 TEST(GuideChains, AnIntroductionThatLoadsSlowlyDoesNotComeOverTheWindowThatHeHasOpened) {
