@@ -1,8 +1,8 @@
 // 林小满 has looked after the player since the first cup. Now the player looks after her.
 === 打烊 ===
 …… # bg:咖啡厅 # hideConversation:1.2
-最后一位客人走了。林小满趴在柜台上，对着账本叹气。
-| The last guest has left. Lin Xiaoman is slumped over the counter, sighing at her ledger.
+最后一位客人走了。柜台后面传来翻账本的声音，接着是一声长长的叹气。
+| The last guest has left. Behind the counter a ledger rustles. Then comes a long, long sigh.
 @ljh/surprise 啊，{{nickname}}！我没睡着，我在……听咖啡机降温。
 | Oh, {{nickname}}! I wasn't asleep. I was... listening to the coffee machine cool down.
 
