@@ -187,10 +187,11 @@ void GiftPanel::ShowState() {
     ShowForecast();
 }
 
-// With nothing to give the button is as grey as any that waits, but a tap on it says why.
+// With nothing to give the button is as grey as any that waits, but a tap on it says why. How many is no question yet.
 void GiftPanel::ShowWhetherChosen() {
     const std::string grey = sendButton->disabledSprite;
     const bool isChosen = !selectedItemCode.empty();
+    quantityRow->SetAlpha(isChosen ? 1 : 0.4f);
     sendButton->SetSprites(isChosen ? "ui/button-primary" : grey, isChosen ? "ui/button-primary-pressed" : grey, grey);
 }
 

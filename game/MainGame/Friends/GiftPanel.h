@@ -36,7 +36,8 @@ struct GiftLimit {
 class GiftPanel : public BasePanel {
 public:
     DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, forecastText,
-             metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, sendButton, OnSendClicked)
+             metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, quantityRow, sendButton,
+             OnSendClicked)
 
     bool HasGifts() const { return !selectedItemCode.empty(); }
 
@@ -75,6 +76,7 @@ private:
     Ref<Button> plusButton, minusButton;
     Ref<Slider> quantitySlider;
     Ref<Label> quantityText;
+    Ref<CanvasGroup> quantityRow;
     Ref<Button> sendButton;
 
     int32_t relationId = 0;
