@@ -24,7 +24,7 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
         map.ScrollToTarget(name);
         for (const char* nothing : {"", "0", "zone.scene_x"}) map.ScrollToTarget(nothing);
         stage.Run(0.5);
-        EXPECT_NEAR(HeightOf(stage, "图书馆"), -120.0 / 1920, 0.002)
+        EXPECT_NEAR(HeightOf(stage, "图书馆"), -150.0 / 1920, 0.002)
             << name << ": the middle of what the top bar leaves";
     }
     const auto isNamed = [&](const char* house) { return stage[house + std::string("/btn Into")].Visible(); };
