@@ -108,7 +108,7 @@ void PromoteBattlePanel::OnEnter() {
     promotedToStatus = 0;
     battle = PromoteBattle(tuning);
     if (const auto track = battleBgmTrack.Get()) music.TakeOver(track);
-    for (const Ref<Node>& part : {successRoot, failRoot, waiting}) SetActive(part, false);
+    for (const Ref<Node>& part : {successRoot, failRoot, waiting, waitingWords}) SetActive(part, false);
     ShowCloseButton();
     ShowPeople();
     opponentWorries = false;
@@ -234,6 +234,7 @@ void PromoteBattlePanel::DoConvert() {
     if (debugSkipConvertRequest) return ShowConvertResult(MakeDebugResult());
     SetActive(waiting, true);
     isAwaitingVerdict = true;
+    Start(ExplainLongWait());
     FriendDataService& friends = FriendDataService::Current();
     const auto battle = friends.Convert(relationId);
     battle.truth.Then(&friends, [panel = Ref(this), id = relationId](const auto& answer) {
@@ -249,9 +250,15 @@ void PromoteBattlePanel::DoConvert() {
     });
 }
 
+Task PromoteBattlePanel::ExplainLongWait() {
+    constexpr double ShortWait = 3;  // needs no words
+    const bool isKnown = co_await Until([this] { return !isAwaitingVerdict; }, ShortWait);
+    SetActive(waitingWords, !isKnown);
+}
+
 void PromoteBattlePanel::OnConvertKnown(const RequestResult<FriendConvertUnifiedResult>& answer) {
     isAwaitingVerdict = false;
-    SetActive(waiting, false);
+    for (const Ref<Node>& part : {waiting, waitingWords}) SetActive(part, false);
     if (!answer) {
         Log::Warning(
             "[PromoteBattlePanel][FAIL-PATH] DoConvert 转化请求失败：onError: {} → convertFailed=true（走 fail "

@@ -36,8 +36,8 @@ public:
 
     DESCRIBE(PromoteBattlePanel, BasePanel, tuning, battleBgmTrack, opponent, challenger, abilityTest, heartTest,
              enoughColor, lackingColor, successRoot, successSkeletal, successText, failRoot, failTitle, failGapText,
-             failReasonText, waiting, btnSuccess, btnFail, btnClose, debugSkipConvertRequest, debugForceResultSuccess,
-             debugForceFailReasons)
+             failReasonText, waiting, waitingWords, btnSuccess, btnFail, btnClose, debugSkipConvertRequest,
+             debugForceResultSuccess, debugForceFailReasons)
 
 protected:
     void OnStart() override;
@@ -59,6 +59,7 @@ private:
     void OnBattleClicked();
     Task PlayReleaseRoutine();
     void DoConvert();
+    Task ExplainLongWait();
     void OnConvertKnown(const RequestResult<FriendConvertUnifiedResult>& answer);
     FriendConvertUnifiedResult MakeDebugResult() const;
 
@@ -74,7 +75,7 @@ private:
     Ref<CharacterDisplay> opponent, challenger;
     Ref<Control> abilityTest, heartTest;  // what the verdict goes by: "意志 8/12"; the second only while it is short
     Paint enoughColor, lackingColor;
-    Ref<Node> successRoot, failRoot, waiting;
+    Ref<Node> successRoot, failRoot, waiting, waitingWords;
     Ref<FigureView> successSkeletal;
     Ref<Label> successText, failTitle, failGapText, failReasonText;
     Ref<Button> btnSuccess, btnFail, btnClose;

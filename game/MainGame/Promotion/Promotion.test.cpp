@@ -226,6 +226,7 @@ TEST_F(Battle, AVerdictThatIsLateIsAwaitedOnTheSpot) {
     FightBattle(stage);
     ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.See("回音还在路上，请稍等", 4);
     stage.SeeToast("操作进行中").Run(1);
     EXPECT_TRUE(stage.Has("PromoteBattlePanel/waiting"));
     const Seen button = stage["btn_battle"];
