@@ -15,7 +15,7 @@ namespace MainGame {
 class Aim {
 public:
     // Who comes later here goes first. A mark is what a place wears to be noticed, such as the arrow on a new venue.
-    enum class Rank : uint8_t { Mark, Reminder, Hand, Forced };
+    enum class Rank : uint8_t { Reminder, Mark, Hand, Forced };
     explicit Aim(Rank rank) : rank(rank) {}
 
     // Another target begins anew: it is scrolled into sight once, before it is pointed at. From then on the page is the

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MainGame/Guides/Chains/SceneUnlockGuideController.h"
 #include "MainGame/Guides/Pointing.h"
 #include "core/Application.h"
 #include "core/Now.h"
@@ -21,7 +22,8 @@ bool IdleReminder::IsDue() {
     const Interface& ui = Application::Current().Service<Interface>();
     const bool isActive = ui.keyboard.Focus() || std::ranges::any_of(ui.pointers.All(), begins);
     const bool hasStayed = aim.IsSeen() && displaySeconds > 0 && now - shownAt >= displaySeconds;
-    if (isActive || hasStayed || Aim::IsAnyAbove(Aim::Rank::Reminder)) return Rest(), false;
+    const bool isLed = Aim::IsAnyAbove(Aim::Rank::Reminder) || SceneUnlockGuideController::IsAboutToLead();
+    if (isActive || hasStayed || isLed) return Rest(), false;
     return aim.IsSeen() || isUrgent || now - idleSince >= thresholdSeconds;
 }
 

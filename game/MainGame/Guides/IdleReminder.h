@@ -4,7 +4,7 @@
 namespace MainGame {
 
 // A hand that comes by itself to a player who does nothing for a while, or at once when there is something new. It goes
-// after some seconds or with any tap. Whoever writes or is being led by another hand is not idle.
+// after some seconds or with any tap. Whoever writes, follows another hand or is about to see a new venue is not idle.
 class IdleReminder {
 public:
     float thresholdSeconds = 10;

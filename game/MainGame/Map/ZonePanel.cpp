@@ -288,10 +288,10 @@ void ZonePanel::HighlightSceneButton(int32_t sceneId) {
 }
 
 Task ZonePanel::Highlight(Ref<Node> button) {
+    Aim aim{Aim::Rank::Mark};
+    aim.At(*button);
     const InstanceTicket ticket = indicators.InstantiateAsync(guideIndicator, *button);
     co_await Until([&] { return ticket.IsReady() || ticket.Released(); });
-    Aim aim{Aim::Rank::Mark};
-    if (button) aim.At(*button);
     for (const double end = Now(Clock::Scaled) + HighlightSeconds; ticket.IsReady() && Now(Clock::Scaled) < end;) {
         ticket.Result()->SetActive(aim.Follow(*ticket.Result()));
         co_await NextFrame();

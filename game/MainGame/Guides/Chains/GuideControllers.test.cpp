@@ -376,6 +376,24 @@ TEST(SceneUnlockGuide, LetsTheHandLeadFirst) {
     stage.See("ZonePanel");
 }
 
+TEST(SceneUnlockGuide, ShowsTheVenueBeforeTheRewardIsCalledToMind) {
+    for (const char* tab : {"townTab", "friendsTab"}) {
+        Career stage;
+        stage.LogInAs(Returning).Tap(tab).Run(1);
+        stage.Arrange(Returning, [](auto&, Account& account) {
+            for (auto& task : account.tasks) task.status = localserver::Task::Done;
+        });
+        TaskManager::Current().RefreshFromServer();
+        stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
+        const auto isReminded = [&] { return stage.Has("reminder") || stage.Has("wayToReward"); };
+        double arrowSeconds = 0;
+        for (const double end = stage.Now() + 20; !isReminded() && stage.Now() < end; stage.Frame())
+            if (stage.Has("indicator")) arrowSeconds += stage.frameSeconds;
+        EXPECT_TRUE(isReminded()) << tab;
+        EXPECT_GT(arrowSeconds, 2) << tab;
+    }
+}
+
 // He taps each hole in the frame in which it opens, and the server takes its time.
 TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
     for (const bool isCandle : {true, false}) {

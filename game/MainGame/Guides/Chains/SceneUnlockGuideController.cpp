@@ -6,6 +6,8 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Map/SceneUnlockPushHandler.h"
 #include "MainGame/Map/ZonePanel.h"
+#include "MainGame/Push/MainGameLongConnectionHost.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -48,6 +50,13 @@ void SceneUnlockGuideController::Initialize(SceneUnlockPushHandler* handler) {
     if (auto* orchestrator = OnboardingOrchestrator::Instance())
         orchestrator->ChainCompleted.Add({this, &SceneUnlockGuideController::GuideIfAnyWaits});
     GuideIfAnyWaits();
+}
+
+bool SceneUnlockGuideController::IsAboutToLead() {
+    const SceneUnlockPushHandler* venues = MainGameLongConnectionHost::SceneUnlockHandler();
+    const UIManager* panels = UIManager::Instance();
+    return venues && venues->HasPending() && panels && !panels->HasAnyActive(UILayerType::Window) &&
+           Panels::IsPresent(PanelType::MainSceneGuidePanel);
 }
 
 void SceneUnlockGuideController::GuideIfAnyWaits() {
