@@ -57,8 +57,10 @@ inline void ChatOnce(Player& player, const std::string& code) {
 
 // The one that waits in the character's list.
 inline void ReadNewStory(Player& player) {
-    if (!player.Has("StoryListWindow")) player.Tap("btn_story");  // or the hand has led here
-    player.Tap(*player.See("StoryListWindow/redDot").node.Parent()).Tap("阅读");
+    if (!player.Has("StoryReviewPanel")) {  // or the hand has led here
+        if (!player.Has("StoryListWindow")) player.Tap("btn_story");
+        player.Tap(*player.See("StoryListWindow/redDot").node.Parent()).Tap("阅读");
+    }
     while (!player.Has("StoryReviewPanel/end")) {
         player.Await("a choice or the end", [&] { return player.Has("choice") || player.Has("StoryReviewPanel/end"); });
         if (player.Has("choice")) player.Tap("choice");

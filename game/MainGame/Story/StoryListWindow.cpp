@@ -9,6 +9,7 @@
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazerove/Guidance/RedDotModule.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
@@ -38,6 +39,7 @@ void StoryListItem::Setup(const StoryTriggerInfo& story, const std::string& bgSp
     info = &story;
     txt->SetText(GetText(story.storyName));
     note->SetText(GetText(StoryPlayabilityService::IsPlayed(info) ? "已读" : "新剧情"));
+    toggle->node.Get<GuideAnchor>()->SetAnchorId(fmt::format("StoryListWindow.{}", story.storyId));
     bg->node.SetActive(!bgSprite.empty());
     if (!bgSprite.empty()) bg->SetSprite(bgSprite);
 }
@@ -49,6 +51,14 @@ void StoryListItem::SetLocked(bool locked) {
     if (!locked) return;
     txt->SetColor(lockedTextColor);
     note->SetText(HowToUnlock(*info));
+}
+
+const std::string& StoryListItem::AnchorId() const {
+    return toggle->node.Get<GuideAnchor>()->id;
+}
+
+bool StoryListItem::IsNew() const {
+    return !Locked() && !StoryPlayabilityService::IsPlayed(info);
 }
 
 // ---- The window
@@ -135,6 +145,13 @@ void StoryListWindow::OnTaskData() {
     TaskDataCache::Current().CacheUpdated.Remove({this, &StoryListWindow::OnTaskData});
     Log::Info("[StoryListWindow] 任务数据到达，重建剧情列表（解锁任务门控条目）");
     BuildList();
+}
+
+std::string StoryListWindow::AnchorToNewStory() const {
+    const auto isChosen = [](const auto& item) { return item->IsNew() && item->Selected(); };
+    if (std::ranges::any_of(items, isChosen)) return "StoryListWindow.read";
+    const auto first = std::ranges::find_if(items, [](const auto& item) { return item->IsNew(); });
+    return first == items.end() ? "" : (*first)->AnchorId();
 }
 
 void StoryListWindow::OnConfirm() {

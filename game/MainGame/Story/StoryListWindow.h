@@ -19,6 +19,8 @@ public:
     void SetRedDot(int count) { redDot->SetActive(count > 0); }
 
     const StoryTriggerInfo* Info() const { return info; }
+    const std::string& AnchorId() const;  // for guides
+    bool IsNew() const;                   // it can be read, and has not been
     bool Selected() const { return toggle->On(); }
     bool Locked() const { return !toggle->interactable; }
     DESCRIBE(StoryListItem, Component, bg, txt, note, toggle, lockRoot, bgGray, redDot, lockedTextColor)
@@ -42,6 +44,8 @@ public:
     };
 
     void SetContext(const MyTeamPanelContext& context) override { Context = context; }
+    // For guides: the first new story, or the button that opens it once it is chosen. Empty without one.
+    std::string AnchorToNewStory() const;
     void OnConfirm();
     void Rebuild();
     DESCRIBE(StoryListWindow, BasePanel, btnConfirm, content, face, itemPrefab, sceneBackgrounds, OnConfirm)

@@ -728,7 +728,11 @@ TEST(GiftGuide, LeadsByTheStoryThatHasToBeReadBefore) {
         stage.Attend();
         stage.Tap("townTab").Tap("mainTask/前往");
         const std::string card = stage.Card("friends.friend_", "ltc");
-        EXPECT_THAT(stage.FollowHand(), ElementsAre("main.friends_button", card, "myTeam.story")) << order;
+        const auto row = testing::MatchesRegex("StoryListWindow.[0-9]+");
+        EXPECT_THAT(stage.FollowHand(),
+                    ElementsAre("main.friends_button", card, "myTeam.story", row, "StoryListWindow.read"))
+            << order;
+        stage.See("StoryReviewPanel");
         FriendSteps::ReadNewStory(stage);
         EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift")) << order;
         stage.See("GiftPanel");
@@ -746,7 +750,7 @@ TEST(TeamGuide, LeadsOnFromAPresentUntilTheFriendCanBeAsked) {
     EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
     FriendSteps::SendAllThatAreTaken(stage, "02101");
     stage.Gone("FavorabilityChangeWindow");
-    EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.story"));
+    EXPECT_THAT(stage.FollowHand(), testing::Contains("StoryListWindow.read"));
     FriendSteps::ReadNewStory(stage);
     EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift"));
     FriendSteps::SendAllThatAreTaken(stage, "02101");

@@ -7,6 +7,7 @@
 #include "MainGame/Friends/GiftPanel.h"
 #include "MainGame/Friends/MyTeamPanel.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
+#include "MainGame/Story/StoryListWindow.h"
 #include "MainGame/Team/TeamPanel.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Attention/Attention.h"
@@ -51,11 +52,14 @@ bool IsGiftInVain(const std::string& anchorId) {
     return anchorId == GiftButtonAnchor && taker && !taker->CanGift();
 }
 
-// The gifts' button sends away whoever has a story to read first.
+// The gifts' button sends away whoever has a story to read first. In their list an old one is chosen.
 std::string StoryBeforeGifts(const std::string& anchorId) {
     const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
-    return anchorId == GiftButtonAnchor && detail && detail->HasStoryBeforeGifts() ? MyTeamPanel::StoryAnchorId
-                                                                                   : anchorId;
+    if (anchorId != GiftButtonAnchor || !detail || !detail->HasStoryBeforeGifts()) return anchorId;
+    constexpr PanelType List = PanelType::StoryListWindow;
+    const auto* stories = Panels::IsPresent(List) ? Panels::Get<StoryListWindow>(List) : nullptr;
+    const std::string inList = stories ? stories->AnchorToNewStory() : "";
+    return inList.empty() ? MyTeamPanel::StoryAnchorId : inList;
 }
 
 // A card has its anchor only while it is in sight. The roster may have been left on the customers; once it is open, its
@@ -409,7 +413,9 @@ bool TeamGuideController::IsToPointAgain(const std::string& first, const std::st
         hasSeenGifts = hasSeenGifts || (gifts && gifts->HasGifts());
         return false;
     }
-    return Attention::Current().IsClear() && (hasSeenGifts || NextAction(first) != pointedAt);
+    // The list of stories is a pop-up itself.
+    const bool mayPoint = Attention::Current().IsClear() || Panels::IsPresent(PanelType::StoryListWindow);
+    return mayPoint && (hasSeenGifts || NextAction(first) != pointedAt);
 }
 
 // A present may have opened a story, which is to be read before another, or filled the metric. Where that was the task,
