@@ -233,19 +233,23 @@ bool DrawBoard::ReleaseCar(int matchNum) {
         pictures.push_back(car.Picture());
         RemoveCar(index, car.Vanish(Pause * static_cast<float>(i)));
     }
-    if (towTruck) towTruck->Fetch(pictures, Pause, BesideLot(towTruck->node.Size()));
+    if (towTruck) {
+        towTruck->node.SetScale(carsParent->Scale());
+        towTruck->Fetch(pictures, Pause, BesideLot(towTruck->node));
+    }
     if (reverseRemaining > lot.Left()) SetReverseRemaining(lot.Left());
     CheckIsDeadLock(false);
     return true;
 }
 
-// For something of this size that drives along its lower edge: where it is still out of sight, at the left.
-glm::vec2 DrawBoard::BesideLot(glm::vec2 size) const {
+// From where the truck comes along the lower edge: out of sight, at the left.
+glm::vec2 DrawBoard::BesideLot(const Node& truck) const {
     const Interface& ui = Application::Current().Service<Interface>();
-    const float scale = ui.ToScreen(*carsParent, {1, 0}).x - ui.ToScreen(*carsParent, {0, 0}).x;
-    const float below = (static_cast<float>(lot.Size().y) * cellSize.y + size.y) / 2;
-    const float toItems = gameArea->node.Size().y / 2 / carsParent->Scale().x;  // a tall lot leaves no room there
-    return {-(ui.Screen().x / scale + size.x) / 2, -std::min(below, toItems)};
+    const float lowerEdge = -static_cast<float>(lot.Size().y) * cellSize.y / 2;
+    glm::vec2 edge{0};
+    ui.ToLocal(*truck.Parent(), ui.ToScreen(*carsParent, {0, lowerEdge}), edge);
+    const glm::vec2 size = truck.Size() * truck.Scale().x;
+    return {-(truck.Parent()->Size().x + size.x) / 2, edge.y - size.y / 2};
 }
 
 bool DrawBoard::ShuffleCars() {

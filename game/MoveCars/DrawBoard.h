@@ -73,7 +73,7 @@ private:
     void OnSelectCar(const int32_t& carMark);
     bool MoveCar(int index);
     void RemoveCar(int index, Tween farewell);
-    glm::vec2 BesideLot(glm::vec2 size) const;
+    glm::vec2 BesideLot(const Node& truck) const;
     void ShowTurnedCars(const Lot& before);
     void CheckIsDeadLock(bool canSkipFullSolve);
     bool IsCarInCachedExitableAxes(int index) const;

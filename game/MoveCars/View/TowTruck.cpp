@@ -25,7 +25,6 @@ void TowTruck::Fetch(const std::vector<std::string>& cars, float pause, glm::vec
     }
     const float loaded = pause * static_cast<float>(cars.size()) + Loading;
     node.SetActive(true);
-    node.SetPlace(-1);
     node.SetAnchoredPosition(from);
     Sequence()
         .Append(SlideTo(node, {0, from.y}, Coming).SetEase(Ease::OutCubic))
