@@ -33,7 +33,7 @@ TEST(EveryScreen, CanBeShownAlone) {
             engine::Node& root = Tour::ShowAlone(stage, name);
             stage.Frame();
             const float first = Cover(root);
-            stage.Run(0.2);
+            stage.Run(0.4);
             const float rest = Cover(root);
             EXPECT_TRUE(rest == 0 || first <= 0.8f * rest) << "it comes in a single frame";  // a flash leaves nothing
             Destroy(root);

@@ -214,7 +214,7 @@ std::vector<Choice> HandsAt(const Node& space, const Node& target, const std::ve
         float degrees, odd;  // how odd it looks, in what it costs to cover a button
     } constexpr Directions[] = {{-45, 0},     {-75, 0.05f}, {-105, 0.1f}, {-135, 0.15f}, {60, 0.2f}, {90, 0.25f},
                                 {120, 0.25f}, {0, 0.3f},    {180, 0.3f},  {30, 0.5f},    {150, 0.5f}};
-    constexpr float Points[] = {-0.8f, -0.4f, 0, 0.4f, 0.8f};
+    constexpr float Points[] = {-0.75f, -0.4f, 0, 0.4f, 0.75f};
     const Box screen = ScreenIn(space), aim = SeenOf(space, target), own = BoxIn(space, target);
     const Box level = LevelOfWords(own, others);
     const glm::vec2 room = glm::max(aim.Size() / 2.0f - Inside, 0.0f);
@@ -291,7 +291,8 @@ void Put(Node& hand, Node& finger, const Hand& chosen, glm::vec2 middle) {
 void PointTail(Node& note, const Box& place, glm::vec2 tip) {
     constexpr float Corner = 44, Lip = 7, Lean = 35;
     const Box edge{place.min + glm::vec2(0, Lip), place.max};
-    const bool isBeside = tip.y > edge.min.y && tip.y < edge.max.y;
+    const glm::vec2 away = glm::max(edge.min - tip, tip - edge.max);
+    const bool isBeside = away.x > away.y;
     const glm::vec2 foot = isBeside ? glm::vec2(tip.x < edge.min.x ? edge.min.x : edge.max.x, edge.Centre().y)
                                     : glm::vec2(std::clamp(tip.x, edge.min.x + Corner, edge.max.x - Corner),
                                                 tip.y < edge.min.y ? edge.min.y : edge.max.y);
