@@ -34,7 +34,9 @@ void MusicBlockView::SetSplitParams(float horizontalSpeed, float verticalSpeed, 
     shatterParams.splitRecycleDelay = recycleDelay;
 }
 
-void MusicBlockView::ShowApproach(float share) {
+void MusicBlockView::ShowApproach(float share, float fallen) {
+    constexpr float Lamps = 1.9f, Emerging = 0.5f;  // the score covers what is above the lamps
+    body->SetAlpha(std::clamp((fallen - Lamps) / Emerging, 0.0f, 1.0f));
     body->node.SetScale(glm::mix(0.55f, 1.0f, std::min(share, 1.0f)));
 }
 
@@ -278,9 +280,9 @@ void MusicBlockSpawner::Place(ActiveBlock& block) const {
     const float falling = std::clamp(static_cast<float>(motionTime - block.spawnTime), 0.0f, config.blockMoveDuration);
     Node& node = block.view->node;
     block.previousY = node.WorldPosition().y;
-    node.SetWorldPosition(
-        {block.due.positionX, worldTopY - falling * BlockFallSpeed(), gameAreaRoot->WorldPosition().z});
-    block.view->ShowApproach(falling / (block.due.hitTime - block.due.spawnTime));
+    const float fallen = falling * BlockFallSpeed();
+    node.SetWorldPosition({block.due.positionX, worldTopY - fallen, gameAreaRoot->WorldPosition().z});
+    block.view->ShowApproach(falling / (block.due.hitTime - block.due.spawnTime), fallen);
 }
 
 void MusicBlockSpawner::AdvanceShatters(float seconds) {

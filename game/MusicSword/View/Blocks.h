@@ -13,7 +13,9 @@ public:
     void Reset() override;
     void ApplyType(const MusicBlockTypeSO& type, const MusicSwordConfigSO& config);
     void SetSplitParams(float horizontalSpeed, float verticalSpeed, float recycleDelay);  // until the next type
-    void ShowApproach(float share);  // of its way to the sword: the picture grows as it comes nearer
+    // On its way to the sword, of which this is the share and the length so far: it comes out from behind the lamps,
+    // and grows as it comes nearer.
+    void ShowApproach(float share, float fallen);
 
     void PlayShatterAnimation();
     bool Shatter(float seconds);  // moves it on; false once it is over
