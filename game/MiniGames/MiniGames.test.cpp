@@ -101,6 +101,16 @@ struct Venue : testing::Test {
     void Start() { GoToVenue(stage, Cafe), StartRound(stage); }
     Game& TheGame() { return GameOf(stage); }
     void BreakTheLine() { stage.server.Refuse("*", "", {.status = 503, .times = 100'000}); }
+    void UseATicketWhoseEnergyIsNotHeardOf() {
+        stage.server.Change(Rich, R"({"bag":{"09001":3}})");
+        Arrange(stage, Cafe, 5, 5);
+        Start();
+        TheGame().Lose(Round::Loss::Time);
+        stage.Tap("FailPanel/restart").See("StaminaWindow/useTicket");
+        stage.Settle();
+        stage.server.Refuse("/game/energy/settle", "", {.status = 503, .times = 1000});
+        stage.Tap("useTicket").SeeToast("使用成功");
+    }
     int64_t Energy() { return *stage.Account()["energy"]["value"].To<int64_t>(); }
     std::string Results() {
         std::string all;
@@ -704,14 +714,7 @@ TEST_F(Venue, AFilmIsOfferedInTheTownAfterOneInAVenue) {
 }
 
 TEST_F(Venue, ATicketStartsTheNextRoundAlsoWhenItsEnergyIsKnownLate) {
-    stage.server.Change(Rich, R"({"bag":{"09001":3}})");
-    Arrange(stage, Cafe, 5, 5);
-    Start();
-    TheGame().Lose(Round::Loss::Time);
-    stage.Tap("FailPanel/restart").See("StaminaWindow/useTicket");
-    stage.Settle();
-    stage.server.Refuse("/game/energy/settle", "", {.status = 503, .times = 1000});
-    stage.Tap("useTicket").SeeToast("使用成功");
+    UseATicketWhoseEnergyIsNotHeardOf();
     stage.Run(3);
     stage.server.ForgetTroubles();
     stage.Run(35);
@@ -719,14 +722,7 @@ TEST_F(Venue, ATicketStartsTheNextRoundAlsoWhenItsEnergyIsKnownLate) {
 }
 
 TEST_F(Venue, NoRoundStartsBehindAFilm) {
-    stage.server.Change(Rich, R"({"bag":{"09001":3}})");
-    Arrange(stage, Cafe, 5, 5);
-    Start();
-    TheGame().Lose(Round::Loss::Time);
-    stage.Tap("FailPanel/restart").See("StaminaWindow/useTicket");
-    stage.Settle();
-    stage.server.Refuse("/game/energy/settle", "", {.status = 503, .times = 1000});
-    stage.Tap("useTicket").SeeToast("使用成功");
+    UseATicketWhoseEnergyIsNotHeardOf();
     stage.Tap("StaminaWindow/watch").See("MiniGameAdPopupWindow");
     stage.server.ForgetTroubles();
     EnergyServiceAccessor::Settle({});

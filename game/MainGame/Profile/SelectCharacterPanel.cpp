@@ -13,10 +13,8 @@
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Toasts/ToastManager.h"
 #include "core/Changes.h"
 #include "core/Log.h"
-#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
@@ -25,9 +23,7 @@
 namespace MainGame {
 namespace {
 
-// Seconds. The guide dims the choice only after a first glance at it; the toast passes with its way in and out.
-constexpr double FirstGlance = 0.5, ReadyToastPasses = 2.2;
-constexpr float ReadyToastStays = 1;
+constexpr double FirstGlance = 0.5;  // seconds, before the guide dims the choice
 
 struct CharacterDetails {
     std::string description;
@@ -233,10 +229,8 @@ Task SelectCharacterPanel::Submit(std::string nickname, const CharacterConfigSO*
     Log::Info("[SelectCharacterPanel] 提交 SetIdentity: identityCode={}, characterName={}", code,
               character->characterName);
     const auto making = user.SetIdentity(code);
-    Tell(making, {.refused = "角色设定失败：{{error}}"},
-         [](const auto&) { ToastManager::ShowToast(GetText("角色设定成功"), 600, 140, ReadyToastStays); });
+    Tell(making, {.done = "角色设定成功", .refused = "角色设定失败：{{error}}"});
     if (const auto made = co_await making.truth; !made) co_return OnRefused("SetIdentity", made.errorMessage);
-    const double toastIsGoneAt = Now(Clock::Unscaled) + ReadyToastPasses;
 
     Log::Info("[SelectCharacterPanel] SetIdentity 成功，通知 MainGameEntry 接管后续流程");
     if (const auto profile = co_await user.RefreshProfile()) {
@@ -246,8 +240,6 @@ Task SelectCharacterPanel::Submit(std::string nickname, const CharacterConfigSO*
         Log::Warning("[SelectCharacterPanel] SetIdentity 后重拉 profile 失败: {}", profile.errorMessage);
         user.ApplyLocalIdentityFallback(nickname, code);
     }
-    // Or it would lie over the waking eyes.
-    co_await Until([toastIsGoneAt] { return Now(Clock::Unscaled) >= toastIsGoneAt; });
     SignalBus::Publish(CharacterSelectionConfirmedSignal{code, character});
 }
 
@@ -267,6 +259,7 @@ Task SelectCharacterPanel::StartFirstEntryGuide() {
     co_await Panels::PreloadAsync(PanelType::GuideOverlayPanel);
     co_await Seconds(FirstGlance);
     co_await UntilScreenIsClear();
+    if (isSubmittingIdentity) co_return;  // he has chosen already
     IGuideModule* guide = ServiceContainer::Find<IGuideModule>();
     if (!guide) co_return Log::Warning("[SelectCharacterPanel] IGuideModule 未注册，跳过首次进入引导");
     if (guide->IsRunning())

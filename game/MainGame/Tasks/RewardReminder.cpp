@@ -3,6 +3,7 @@
 #include "MainGame/Guides/Hand/GuidanceSolver.h"
 #include "MainGame/Guides/IdleReminder.h"
 #include "MainGame/Guides/Pointing.h"
+#include "MainGame/Mail/MailService.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
@@ -47,13 +48,14 @@ protected:
         const bool isDone = task && task->status == TaskStatus::Completed && !tasks.IsClaiming();
         const bool hasComeHome = Changes(isHome, IsThere("main.town_button")) && isHome;
         if (Changes(doneTask, isDone ? task->taskId : 0) || hasComeHome) reminder.isUrgent = isDone;
-        if (HubMoment::IsStoryPlaying()) storySeenAt = Now(Clock::Unscaled);
+        if (HubMoment::IsStoryPlaying() || (isHome && IsAfterStory() && IsAnswerOnItsWay()))
+            storySeenAt = Now(Clock::Unscaled);
         if (!isDone || IsHeBusy()) return reminder.Rest();
         if (IsThere("main.task_button") && !UIManager::Instance()->HasAnyActive(UILayerType::Window)) {
             reminder.isUrgent = false;  // he sees it
             return reminder.Rest();
         }
-        if (Now(Clock::Unscaled) - storySeenAt >= AfterStory && reminder.IsDue()) PointTheWay();
+        if (!IsAfterStory() && reminder.IsDue()) PointTheWay();
     }
     void OnDisabled() override {
         BasePanel::OnDisabled();
@@ -61,8 +63,11 @@ protected:
     }
 
 private:
-    // Seconds, in which a tutorial that a story brings takes him to the town by itself.
+    // Seconds, in which a tutorial that a story brings takes him to the town by itself. It may wait for a letter, so
+    // they begin anew with what the server has still to say.
     static constexpr double AfterStory = 3;
+    bool IsAfterStory() const { return Now(Clock::Unscaled) - storySeenAt < AfterStory; }
+    static bool IsAnswerOnItsWay() { return IsAnyCommandUnderWay() || MailService::Current().IsListAskedFor(); }
 
     void OnAnchorClicked(const std::string& anchorId) {
         if (std::exchange(wayId, {}) == anchorId) reminder.isUrgent = doneTask != 0;

@@ -10,6 +10,7 @@
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/MailboxErrand.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
+#include "MainGame/Guides/Chains/SceneUnlockGuideController.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
@@ -232,17 +233,20 @@ TEST(GuideChains, TheDGuideLeavesAPlayerAloneWhoHasOpenedAWindowMeanwhile) {
 
 // The task is done while a friend still talks, and after his last word the letter with the D is on its way.
 TEST(GuideChains, NobodyIsSentForHisRewardJustBeforeTheTownComesByItself) {
-    Career stage;
-    stage.LogInAs(Returning).Tap("friendsTab").Run(1);
-    FriendScreenEvents::Current().OnZoneSet(FriendDataCache::Current().TryGetByFriendCode("ltc")->relationId);
-    stage.See("StoryDialogPanel");
-    stage.Arrange(Returning, [](auto&, Account& player) {
-        player.tasks.front().status = localserver::Task::Done;
-        player.tasks.front().progress = 1;
-    });
-    TaskManager::Current().RefreshFromServer();
-    stage.ReadStory().Await("a hand or the tutorial", [&] { return IsChainRunning() || stage.Has("wayToReward"); });
-    EXPECT_FALSE(stage.Has("wayToReward"));
+    for (const char* late : {"", "/game/story/node/complete", "/game/mail/list"}) {
+        Career stage;
+        stage.LogInAs(Returning).Tap("friendsTab").Run(1);
+        FriendScreenEvents::Current().OnZoneSet(FriendDataCache::Current().TryGetByFriendCode("ltc")->relationId);
+        stage.See("StoryDialogPanel");
+        stage.Arrange(Returning, [](auto&, Account& player) {
+            player.tasks.front().status = localserver::Task::Done;
+            player.tasks.front().progress = 1;
+        });
+        TaskManager::Current().RefreshFromServer();
+        if (*late) stage.server.Delay(late, 5s, 2);
+        stage.ReadStory().Await("a hand or the tutorial", [&] { return IsChainRunning() || stage.Has("wayToReward"); });
+        EXPECT_FALSE(stage.Has("wayToReward")) << late;
+    }
 }
 
 TEST(GuideChains, AnIntroductionThatLoadsSlowlyDoesNotComeOverTheWindowThatHeHasOpened) {
@@ -392,6 +396,15 @@ TEST(SceneUnlockGuide, ShowsTheVenueBeforeTheRewardIsCalledToMind) {
         EXPECT_TRUE(isReminded()) << tab;
         EXPECT_GT(arrowSeconds, 2) << tab;
     }
+}
+
+// A lost line has ended the introduction early, for one.
+TEST(SceneUnlockGuide, KeepsNoReminderAwayWhereNobodyLeadsToTheMap) {
+    Career stage;
+    stage.LogInAs(Returning).Tap("townTab").Run(1);
+    Destroy(*stage.App().world.First<SceneUnlockGuideController>());
+    stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
+    stage.See("reminder", 15);
 }
 
 // He taps each hole in the frame in which it opens, and the server takes its time.
@@ -786,6 +799,24 @@ TEST(TeamGuide, ComesBackAfterEachPresentUntilNoMoreIsTaken) {
         stage.Gone("FavorabilityChangeWindow");
         EXPECT_THAT(stage.FollowHand(), IsEmpty()) << "his heart is full";
     }
+}
+
+// He may close the window while the server is asked.
+TEST(TeamGuide, WaitsForAPresentThatIsOnItsWay) {
+    Career stage;
+    stage.SetMainTask(Rich, 9);
+    stage.SetMetrics(Rich, {{"wdt", 99}});
+    stage.Arrange(Rich, [&](auto&, Account& account) { account.bag["02101"] = 100; });
+    stage.LogInAs(Rich).Tap("mainTask/前往");
+    EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
+    stage.Tap("gift_02101").Await("the preview", [&] { return stage["send"].Interactable(); });
+    stage.server.Delay("/game/friend/gift/send", 4s);
+    stage.Tap("send").Tap("GiftPanel/close").Gone("GiftPanel").Run(1);
+    EXPECT_EQ(PointedAt(), "");
+    stage.See("FavorabilityChangeWindow");
+    stage.Gone("FavorabilityChangeWindow").Run(1);
+    EXPECT_EQ(PointedAt(), "") << "his heart is full";
+    stage.See("wayToReward", 3);
 }
 
 TEST(TeamGuide, SendsNobodyOutWhoIsAway) {

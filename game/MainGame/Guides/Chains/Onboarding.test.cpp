@@ -12,6 +12,7 @@
 #include "MainGame/Story/Playback/StoryPlaybackController.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Guide/Reach.h"
 #include "graphics/LatePicture.test.h"
 #include "localserver/State.h"
 #include "ui/Canvas.h"
@@ -327,12 +328,28 @@ TEST(SelectCharacter, TroubleAtEachRequestLeavesAWayOn) {
     stage.Tap("enter").SeeToast("角色设定失败");
     stage.server.ForgetTroubles();
     stage.server.Refuse("/game/user/profile", "Common.BUSY");
-    stage.Tap("enter").SeeToast("角色设定成功").See("RebirthAwakening");
-    EXPECT_FALSE(stage.Has("角色设定成功")) << "over the waking eyes";
+    stage.Tap("enter").See("RebirthAwakening");
     EXPECT_EQ(UserDataService::Current().Profile()->IdentityCode, "2002");
     EXPECT_EQ(UserDataService::Current().Profile()->Nickname, "阿午");
     stage.Run(0.5);
     EXPECT_FALSE(Panels::Get(PanelType::SelectCharacterPanel));
+}
+
+// The choice is there for a moment before its guide.
+TEST(SelectCharacter, WhoEntersAtOnceIsNotShownHowToChoose) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    stage.LogInAs(Newcomer).See("RebirthComic");
+    const auto mayEnter = [&] {
+        return stage.Has("SelectCharacterPanel") && IsWithinReach(stage["SelectCharacterPanel/enter"].node);
+    };
+    for (; !mayEnter(); stage.Frame()) {
+        ASSERT_FALSE(stage.Has("GuideOverlayPanel"));
+        if (stage.Has("RebirthComic/turn")) stage.TapNow("RebirthComic/turn");
+    }
+    stage.server.Delay("/game/user/set_identity", 3s);
+    stage.TapNow("SelectCharacterPanel/enter").Run(2);
+    EXPECT_FALSE(stage.Has("GuideOverlayPanel"));
 }
 
 TEST(SelectCharacter, ALostAnswerDoesNotKeepThePlayerOutside) {

@@ -55,8 +55,10 @@ void SceneUnlockGuideController::Initialize(SceneUnlockPushHandler* handler) {
 bool SceneUnlockGuideController::IsAboutToLead() {
     const SceneUnlockPushHandler* venues = MainGameLongConnectionHost::SceneUnlockHandler();
     const UIManager* panels = UIManager::Instance();
-    return venues && venues->HasPending() && panels && !panels->HasAnyActive(UILayerType::Window) &&
-           Panels::IsPresent(PanelType::MainSceneGuidePanel);
+    if (!venues || !venues->HasPending() || !panels || panels->HasAnyActive(UILayerType::Window)) return false;
+    // Without an introduction that came to its end there is none, and one whose map never came has given up.
+    const auto* own = Application::Current().world.First<SceneUnlockGuideController>();
+    return own && own->guiding.Running() && Panels::IsPresent(PanelType::MainSceneGuidePanel);
 }
 
 void SceneUnlockGuideController::GuideIfAnyWaits() {

@@ -1,6 +1,7 @@
 #include "MainGame/Guides/Hand/RelationGuideControllers.h"
 
 #include "MainGame/Common/GuideItemAnchorUtility.h"
+#include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendsClientsWindow.h"
@@ -413,8 +414,9 @@ bool TeamGuideController::IsToPointAgain(const std::string& first, const std::st
         hasSeenGifts = hasSeenGifts || (gifts && gifts->HasGifts());
         return false;
     }
-    // The list of stories is a pop-up itself.
-    const bool mayPoint = Attention::Current().IsClear() || Panels::IsPresent(PanelType::StoryListWindow);
+    // His present may be on its way. The list of stories is a pop-up itself.
+    const bool mayPoint =
+        !IsAnyCommandUnderWay() && (Attention::Current().IsClear() || Panels::IsPresent(PanelType::StoryListWindow));
     return mayPoint && (hasSeenGifts || NextAction(first) != pointedAt);
 }
 
