@@ -457,6 +457,9 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
         player.tasks.back().status = localserver::Task::Done;
     });
     Enter(stage.LogInAs(Rich));
+    stage.See("wayToReward", 12);
+    EXPECT_TRUE(
+        ScreenBox(stage["mainTask/领取"].node).Contains(ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
     stage.Tap("mainTask/领取").See("收下");
     stage.Run(2);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel/hint"));

@@ -8,6 +8,7 @@
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Attention/Attention.h"
+#include "ReZazeroveUI/Guide/Reach.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
@@ -75,7 +76,8 @@ private:
 
     // From where nothing leads back, as from a round or the choice of a present, he is not called away.
     void PointTheWay() {
-        IGuideAnchor* way = GuidanceSolver::FindWayToTown();
+        IGuideAnchor* way = GuideAnchorRegistry::TryGet("dessert_task");  // that shop has a task card of its own
+        if (!way || !IsWithinReach(way->Target())) way = GuidanceSolver::FindWayToTown();
         if (!way) return reminder.Rest();
         wayId = way->AnchorId();
         if (!reminder.Point(*guide, way->Target())) return;
