@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "MainGame/Guides/Chains/SceneUnlockGuideController.h"
 #include "MainGame/Guides/Pointing.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "core/Application.h"
 #include "core/Now.h"
 #include "ui/Interface.h"
@@ -22,23 +22,21 @@ bool IdleReminder::IsDue() {
     const Interface& ui = Application::Current().Service<Interface>();
     const bool isActive = ui.keyboard.Focus() || std::ranges::any_of(ui.pointers.All(), begins);
     const bool hasStayed = aim.IsSeen() && displaySeconds > 0 && now - shownAt >= displaySeconds;
-    const bool isLed = Aim::IsAnyAbove(Aim::Rank::Reminder) || SceneUnlockGuideController::IsAboutToLead();
+    const bool isLed = Aim::IsAnyAbove(Aim::Rank::Reminder) || Attention::Current().IsExpected();
     if (isActive || hasStayed || isLed) return Rest(), false;
     return aim.IsSeen() || isUrgent || now - idleSince >= thresholdSeconds;
 }
 
-bool IdleReminder::Point(Node& guide, Node& target) {
+void IdleReminder::Point(Node& guide, Node& target, Node* note) {
     shown = &guide;
     aim.At(target);
     const bool wasSeen = aim.IsSeen(), isSeen = aim.Follow(guide);
     guide.SetActive(isSeen);
-    if (!isSeen) return false;
+    if (!isSeen) return;
     if (!wasSeen) shownAt = Now(Clock::Scaled);
     isUrgent = false;
     Node& hand = *guide.FindDeep("hand");
-    if (!aim.HasNewPlace()) return StayAt(hand, target), false;
-    PointAt(hand, target);
-    return true;
+    aim.HasNewPlace() ? PointAt(hand, target, note) : StayAt(hand, target);
 }
 
 }  // namespace MainGame

@@ -4,7 +4,8 @@
 namespace MainGame {
 
 // A hand that comes by itself to a player who does nothing for a while, or at once when there is something new. It goes
-// after some seconds or with any tap. Whoever writes, follows another hand or is about to see a new venue is not idle.
+// after some seconds or with any tap. Whoever writes, follows another hand or is about to be taken somewhere is not
+// idle.
 class IdleReminder {
 public:
     float thresholdSeconds = 10;
@@ -15,8 +16,9 @@ public:
 
     // Once a frame, while there is something to be reminded of: whether to point. After that the hand goes by itself.
     bool IsDue();
-    // Shows the guide with its hand once the target can be tapped. True when words beside it are to find a new place.
-    bool Point(Node& guide, Node& target);
+    // Shows the guide with its hand, and its note beside that, once the target can be tapped.
+    void Point(Node& guide, Node& target, Node* note = nullptr);
+    bool IsSeen() const { return aim.IsSeen(); }
 
 private:
     Aim aim{Aim::Rank::Reminder};

@@ -31,7 +31,6 @@ public:
     // Any number of calls during one fetch cause one more.
     Answer<bool> RefreshList();
     Arriving& List() { return fetch; }
-    bool IsListAskedFor() const { return fetch.IsBusy(); }
     TaskOf<bool> Reconcile() { return fetch.Reconcile(); }
 
     Command<MailUpdatedModel> MarkRead(const Ids& mailIds);

@@ -1,14 +1,11 @@
 #include "MainGame/Core/CommandsUnderWay.h"
-#include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Hand/GuidanceSolver.h"
 #include "MainGame/Guides/IdleReminder.h"
 #include "MainGame/Guides/Pointing.h"
-#include "MainGame/Mail/MailService.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Attention/Attention.h"
-#include "ReZazeroveUI/Guide/Reach.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
@@ -49,14 +46,12 @@ protected:
         const bool isDone = task && task->status == TaskStatus::Completed && !tasks.IsClaiming();
         const bool hasComeHome = Changes(isHome, IsThere("main.town_button")) && isHome;
         if (Changes(doneTask, isDone ? task->taskId : 0) || hasComeHome) reminder.isUrgent = isDone;
-        if (HubMoment::IsStoryPlaying() || (isHome && IsAfterStory() && IsAnswerOnItsWay()))
-            storySeenAt = Now(Clock::Unscaled);
         if (!isDone || IsHeBusy()) return reminder.Rest();
         if (IsThere("main.task_button") && !UIManager::Instance()->HasAnyActive(UILayerType::Window)) {
             reminder.isUrgent = false;  // he sees it
             return reminder.Rest();
         }
-        if (!IsAfterStory() && reminder.IsDue()) PointTheWay();
+        if (reminder.IsDue()) PointTheWay();
     }
     void OnDisabled() override {
         BasePanel::OnDisabled();
@@ -64,25 +59,21 @@ protected:
     }
 
 private:
-    // Seconds, in which a tutorial that a story brings takes him to the town by itself. It may wait for a letter, so
-    // they begin anew with what the server has still to say.
-    static constexpr double AfterStory = 3;
-    bool IsAfterStory() const { return Now(Clock::Unscaled) - storySeenAt < AfterStory; }
-    static bool IsAnswerOnItsWay() { return IsAnyCommandUnderWay() || MailService::Current().IsListAskedFor(); }
-
     void OnAnchorClicked(const std::string& anchorId) {
         if (std::exchange(wayId, {}) == anchorId) reminder.isUrgent = doneTask != 0;
     }
 
     // From where nothing leads back, as from a round or the choice of a present, he is not called away.
     void PointTheWay() {
-        IGuideAnchor* way = GuideAnchorRegistry::TryGet("dessert_task");  // that shop has a task card of its own
-        if (!way || !IsWithinReach(way->Target())) way = GuidanceSolver::FindWayToTown();
-        if (!way) return reminder.Rest();
-        wayId = way->AnchorId();
-        if (!reminder.Point(*guide, way->Target())) return;
-        SetHint(*hint, *words, text);
-        PointAt(*guide->FindDeep("hand"), way->Target(), hint.Get());
+        constexpr double SecondsBetweenLooks = 0.2;
+        if (const double now = Now(Clock::Unscaled); !reminder.IsSeen() && now >= nextLook) {
+            nextLook = now + SecondsBetweenLooks;
+            const IGuideAnchor* found = GuidanceSolver::FindWayToReward();
+            wayId = found ? found->AnchorId() : "";
+            if (found) SetHint(*hint, *words, text);
+        }
+        IGuideAnchor* way = GuideAnchorRegistry::TryGet(wayId);
+        way ? reminder.Point(*guide, way->Target(), hint.Get()) : reminder.Rest();
     }
 
     Ref<Node> guide, hint;
@@ -91,7 +82,7 @@ private:
 
     IdleReminder reminder;
     int32_t doneTask = 0;
-    double storySeenAt = -AfterStory;  // unscaled
+    double nextLook = 0;  // unscaled
     bool isHome = false;
     std::string wayId;  // at which the hand pointed, until the next tap
 };

@@ -6,8 +6,6 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Map/SceneUnlockPushHandler.h"
 #include "MainGame/Map/ZonePanel.h"
-#include "MainGame/Push/MainGameLongConnectionHost.h"
-#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -52,15 +50,6 @@ void SceneUnlockGuideController::Initialize(SceneUnlockPushHandler* handler) {
     GuideIfAnyWaits();
 }
 
-bool SceneUnlockGuideController::IsAboutToLead() {
-    const SceneUnlockPushHandler* venues = MainGameLongConnectionHost::SceneUnlockHandler();
-    const UIManager* panels = UIManager::Instance();
-    if (!venues || !venues->HasPending() || !panels || panels->HasAnyActive(UILayerType::Window)) return false;
-    // Without an introduction that came to its end there is none, and one whose map never came has given up.
-    const auto* own = Application::Current().world.First<SceneUnlockGuideController>();
-    return own && own->guiding.Running() && Panels::IsPresent(PanelType::MainSceneGuidePanel);
-}
-
 void SceneUnlockGuideController::GuideIfAnyWaits() {
     if (pushHandler && pushHandler->HasPending() && !guiding.Running()) guiding = Start(GuideWhenReady());
 }
@@ -69,9 +58,11 @@ Task SceneUnlockGuideController::GuideWhenReady() {
     Panels::PreloadAsync(PanelType::ZonePanel);
     if (!ArePanelsReady())
         Log::Info("{}引导面板未就绪，待解锁场景保留在队列（{}s 内就绪即消费）", LogPrefix, PanelReadyWaitSeconds);
+    Attention::Turn place = Attention::Current().Reserve();
     if (!co_await Until(ArePanelsReady, PanelReadyWaitSeconds, Clock::Real))
         co_return Log::Warning("{}面板就绪等待超窗口（{}s），待解锁场景保留在待消费队列", LogPrefix,
                                PanelReadyWaitSeconds);
+    place.reset();  // from here on he may have to close a window first
 
     const OnboardingOrchestrator* orchestrator = OnboardingOrchestrator::Instance();
     const bool isDeferred = orchestrator && orchestrator->IsRunning();

@@ -16,9 +16,6 @@ public:
     static SceneUnlockGuideController* Register(Component* host, SceneUnlockPushHandler* handler);
     void Initialize(SceneUnlockPushHandler* handler);
 
-    // Whether he is about to be taken to the map. While he has a window open, he is not: he has to leave that first.
-    static bool IsAboutToLead();
-
     DESCRIBE(SceneUnlockGuideController, Component)
 
 private:

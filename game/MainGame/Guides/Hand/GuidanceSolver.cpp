@@ -83,7 +83,8 @@ GuidanceInstruction Solve(const GuidanceTaskSO& task, const Place& current, cons
     return instruction;
 }
 
-IGuideAnchor* FindWayToTown() {
+IGuideAnchor* FindWayToReward() {
+    if (IGuideAnchor* reward = FindInReach(AnchorSemanticType::Reward)) return reward;
     if (IGuideAnchor* tab = FindInReach(AnchorSemanticType::PageOpener, Town)) return tab;
     if (IGuideAnchor* home = FindInReach(AnchorSemanticType::SceneOpener, HubScene)) return home;
     return FindInReach(AnchorSemanticType::Close);

@@ -28,9 +28,9 @@ struct Place {
 GuidanceInstruction Solve(const GuidanceTaskSO& task, const Place& current, const std::string& resolvedTargetNode,
                           const std::string& overrideTargetScene = {});
 
-// What he can tap now to come nearer to the town: its tab, the way out of a venue, or what closes a page. None where he
-// has something to finish first.
-IGuideAnchor* FindWayToTown();
+// What he can tap now to have the reward of his task, or to come nearer to it: the town's tab, the way out of a venue,
+// or what closes a page. None where he has something to finish first.
+IGuideAnchor* FindWayToReward();
 
 }  // namespace GuidanceSolver
 }  // namespace MainGame
