@@ -70,6 +70,17 @@ TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
     EXPECT_EQ(TheGame().LifeLeft(), 4);
 }
 
+TEST_F(CowRounds, WhoTapsTwiceTooSlowlyIsToldSoTheSecondTime) {
+    Begin(2);
+    for (const bool isTold : {false, true}) {
+        stage.Tap(Cell(stage, 0)).Run(0.4);
+        stage.Tap(Cell(stage, 0)).Run(0.2);
+        EXPECT_EQ(stage.Has("两下点得再快一些，牛才会出来"), isTold);
+        stage.Run(1);
+    }
+    stage.Tap(Cell(stage, 1)).Gone("两下点得再快一些，牛才会出来");
+}
+
 TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
     Begin(2);
     LoseAllLives(stage);

@@ -173,11 +173,13 @@ void CowBoardView::OnCellReleased(int, int finger) {
 
 void CowBoardView::OnCellClicked(int index) {
     if (suppressClick) return;
-    const double now = ui.pointers.Time();
-    const bool isSecond = index == lastClickIndex && now - lastClickTime <= doubleClickWindow;
+    constexpr double SlowDoubleTap = 0.8;
+    const double now = ui.pointers.Time(), pause = now - lastClickTime;
+    const bool isAgain = index == lastClickIndex, isSecond = isAgain && pause <= doubleClickWindow;
     lastClickIndex = isSecond ? -1 : index;
     lastClickTime = now;
     isSecond ? RevealRequested(index) : CrossRequested(index);
+    if (isAgain && !isSecond && pause <= SlowDoubleTap && ++slowDoubleTaps >= 2) DoubleTapsTooSlow();
 }
 
 REGISTER(CowCell, CowBoardView)
