@@ -111,13 +111,13 @@ Task DrawBoard::Intro() {
 
 // The last cars are seen leaving. A car's own point lies at its back edge, so it is the last of it to go.
 Task DrawBoard::Farewell() {
-    constexpr double Longest = 3;
+    const Tween longest = Tween::Wait(*this, 3);  // where frames are slow, cars take longer, too
     const Interface& ui = Application::Current().Service<Interface>();
     const auto isSeen = [&ui](const Ref<CarObj>& car) {
         return car && Box::FromSize({0, 0}, ui.Screen()).Contains(ui.ToScreen(car->node, {0, 0}));
     };
     const auto isTowing = [this] { return towTruck && towTruck->OnItsWay(); };
-    co_await Until([&] { return std::ranges::none_of(cars, isSeen) && !isTowing(); }, Longest);
+    co_await Until([&] { return (std::ranges::none_of(cars, isSeen) && !isTowing()) || !longest.Running(); });
 }
 
 // ---- Taps

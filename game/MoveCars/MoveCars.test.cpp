@@ -221,7 +221,7 @@ TEST(CarParkOnATablet, TheTowTruckPassesBelowTheLastRow) {
     EXPECT_GE(height(truck, -truck.Size().y / 2), 0);
 }
 
-TEST_F(CarPark, TheLastCarHasLeftWhenTheWinIsCheered) {
+TEST_F(CarPark, TheLastCarHasLeftWhenTheWinIsCheeredAlsoOnASlowPhone) {
     TheBoard(stage).SetCurrentLevel(40);  // there it has a long way
     EventCenter::Trigger(MyEventType::GameStart);
     DriveOut(stage, 1);
@@ -233,6 +233,7 @@ TEST_F(CarPark, TheLastCarHasLeftWhenTheWinIsCheered) {
                Box::FromSize({0, 0}, stage.Ui().Screen()).Contains(stage.Ui().ToScreen(car, {0, 0}));
     };
     EXPECT_TRUE(isSeen());
+    stage.frameSeconds = 0.4;
     stage.Await("the win", [&] { return stage.Has("WinPanel"); });
     EXPECT_FALSE(isSeen());
 }

@@ -9,7 +9,7 @@
 namespace WaterSort {
 
 namespace {
-constexpr double LongestPour = 5;
+constexpr float LongestPour = 5;
 }
 
 void GamePanel::OnStart() {
@@ -150,8 +150,8 @@ bool GamePanel::IsPouring() const {
     return std::ranges::any_of(Views(), [](const Ref<BottoleView>& view) { return view && view->IsBusy(); });
 }
 
-bool GamePanel::IsAnyCapFalling() const {
-    return std::ranges::any_of(Views(), [](const Ref<BottoleView>& view) { return view && view->IsCapFalling(); });
+ConditionWait GamePanel::UntilPoured() {
+    return Until([this, longest = Tween::Wait(*this, LongestPour)] { return !IsPouring() || !longest.Running(); });
 }
 
 void GamePanel::HandleMoveResolved(const WaterSortMoveResult& result) {
@@ -201,11 +201,10 @@ void GamePanel::RefreshBottle(int32_t index) {
 
 Task GamePanel::ShowLastBottles() {
     Log::Info("[GamePanel] 收到完成事件，等待瓶子动画结束后弹出胜利页。");
-    co_await Until([this] { return !IsPouring(); }, LongestPour);
+    co_await UntilPoured();
     float delay = WinPanelShowDelaySeconds;
     for (const Ref<BottoleView>& view : Views()) delay = std::max(delay, view->CompletionPresentationRemaining());
-    co_await Seconds(delay);
-    co_await Until([this] { return !IsAnyCapFalling(); }, LongestPour);  // where frames are slow, it takes longer
+    co_await Tween::Wait(*this, delay);  // the cap falls meanwhile: where frames are slow, both take longer
     Log::Info("[GamePanel] 瓶子封口演出结束，打开胜利页。");
     EventCenter::Trigger(MyEventType::GameWin);
 }
@@ -285,7 +284,7 @@ void GamePanel::HandleDeadlockDetected() {
 
 // The board knows it as the last bottle is lifted, and the player watches that one first.
 Task GamePanel::TellOfDeadlock() {
-    co_await Until([this] { return !IsPouring(); }, LongestPour);
+    co_await UntilPoured();
     co_await Until([this] { return manager->TakesTaps(); });
     Toast("没有可以倒的组合了，试试使用道具吧");
     std::vector<const char*> offered;

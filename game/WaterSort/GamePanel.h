@@ -21,6 +21,7 @@ public:
     Event<> PourEnded;
     BottoleView* GetBottleView(int32_t index) const;  // none beyond the board
     bool IsPouring() const;
+    ConditionWait UntilPoured();
     void RevealAllLiquids();
     void SetAllBottlesHideLiquid(bool value);
     void CancelBringSegmentToTopMode();  // the player has the item again
@@ -38,7 +39,6 @@ protected:
 
 private:
     const std::vector<Ref<BottoleView>>& Views() const { return gameAreaRoot->Views(); }
-    bool IsAnyCapFalling() const;
     void EndPresentation();
 
     void HandleDealing();

@@ -199,8 +199,9 @@ TEST_F(Counter, TheWinWaitsForTheLastCapAlsoOnASlowPhone) {
     InsteadOfTheLevels(stage, {.totalBottleCount = 2, .filledBottleCount = 2});
     Start();
     SortAll(stage);
-    stage.frameSeconds = 0.15;
+    stage.frameSeconds = 0.4;
     stage.Await("the window opens", [&] { return Panels::IsPresent(PanelType::WinPanel); });
+    EXPECT_FALSE(ThePanel().IsPouring());
     for (int32_t index = 0; index < Manager().CurrentBoard()->BottleCount(); ++index)
         EXPECT_FALSE(Tweens::Current().AnyOf(*Bottle(index).node.Find("root/lid"))) << index;
 }

@@ -33,7 +33,6 @@ public:
     void RevealAllLayers();
     void StopCompletionEffect() { completionEffect->Stop(); }
     float CompletionPresentationRemaining() const { return completionEffect->PresentationRemaining(); }
-    bool IsCapFalling() const { return lidTween.Running(); }
     const WaterBottleLiquidController& Liquid() const { return *liquid; }
 
     // ---- Pouring. Neither bottle takes taps until it is over.
