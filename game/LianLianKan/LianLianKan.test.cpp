@@ -45,9 +45,13 @@ TEST(Levels, GrowHarderAndAThousandSeedsCanBeCleared) {
     const auto secondsForATile = [&](int level) {
         return levels.GetBoard(level)->timeLimit / static_cast<float>(levels.GetBoard(level)->OpenCount());
     };
+    const auto dishesToExpect = [&](int level) {
+        const double kinds = levels.GetBoard(level)->pieceTypeCount, pairs = levels.GetBoard(level)->OpenCount() / 2.0;
+        return kinds * (1 - std::pow(1 - 1 / kinds, pairs));
+    };
     for (int level = 2; level <= 40; ++level) {
         EXPECT_LE(secondsForATile(level), secondsForATile(level - 1)) << level;
-        EXPECT_GE(levels.GetBoard(level)->pieceTypeCount, levels.GetBoard(level - 1)->pieceTypeCount) << level;
+        EXPECT_GT(dishesToExpect(level), dishesToExpect(level - 1) - 0.6) << level;
     }
     int shuffles = 0;
     for (int seed = 1; seed <= 1000; ++seed) {
@@ -79,7 +83,7 @@ TEST(Levels, TheFirstTrayHasSomethingToLookFor) {
         for (const Coordinate at : tiles.Live()) dishes.insert(tiles.At(at));
         dull += dishes.size() <= 2;
     }
-    EXPECT_LT(dull, 9);
+    EXPECT_LT(dull, 2);
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -197,8 +197,11 @@ Task BoardView::Link(Path path) {
         tile.node.SetPlace(-1);
         ShakeScale(tile.AtRest(), glm::vec3(0.2f), matchShakeDuration, {.swings = 12, .randomness = 0, .fades = false});
     }
+    const std::array frames{Ref(Place(skin->sellectEffect, path.front())),
+                            Ref(Place(skin->sellectEffect, path.back()))};
     co_await Tween::Wait(*this, std::max(matchShakeDuration, lineScaleDuration) + lineHoldDuration);
 
+    for (const Ref<Node>& frame : frames) pool.Release(frame.Get());
     for (size_t i = 0; i < pair.size(); ++i) {
         ScaleTo(pair[i]->AtRest(), 0, Vanishing);
         if (i >= sparks.size()) continue;
