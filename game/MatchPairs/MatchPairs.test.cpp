@@ -108,6 +108,17 @@ TEST_F(LibraryRound, TheHandAsksForNoThirdCardThatWouldCostTime) {
     EXPECT_EQ(fined, 0);
 }
 
+TEST_F(LibraryRound, WhoGoesOnAfterTwoStrangersIsNotFinedButWhoGrabsIs) {
+    Begin(2);
+    int fined = 0;
+    TheGame().OnExtraCardPenalty.Add({&TheGame(), [&](float) { ++fined; }});
+    TurnTwo(stage, Second::Stranger);
+    for (const int expected : {0, 1}) {
+        stage.Tap(TheGame().GetSelectableCards().front()->node).Run(0.2);
+        EXPECT_EQ(fined, expected);
+    }
+}
+
 TEST_F(LibraryRound, TheEndOfAPauseEndsNeitherTheIntroNorAFreeze) {
     Begin(6);
     const auto pauseAndResume = [] {
