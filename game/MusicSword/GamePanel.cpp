@@ -63,6 +63,7 @@ private:
         }
         if (state == GameState::Preparing && First(titleShownThisRound)) AnnounceSong();
         if (state == GameState::Playing && gameManager->CurrentLevel() == 1 && !tipShownThisRound) ShowIntroTip();
+        state == GameState::Paused ? handTween.Pause() : handTween.Resume();
         if (!gameManager->IsUnderWay()) return;
         RefreshScoreUI();
         RefreshMissCountUI();

@@ -139,9 +139,9 @@ struct GymTiming : GymRound, testing::WithParamInterface<int> {};
 
 // Judged by the place of the voice in its clip, and by the beat map: neither is what the blocks are moved by.
 TEST_P(GymTiming, EachBlockReachesTheSwordWithinAFrameOfItsBeat) {
-    Enter(15);
+    Enter(30);
     const auto track = Hold<MusicTrackSO>("MusicSword/Tracks/last-lap-wild");
-    Hold<MusicSwordLevelConfigSO>("MusicSword/Levels")->levelConfigs[14].scoreTarget = 99999;
+    Hold<MusicSwordLevelConfigSO>("MusicSword/Levels")->levelConfigs[29].scoreTarget = 99999;
     const double frame = stage.frameSeconds = 1.0 / GetParam();
     std::vector<double> heard;
     const AudioSource& voice = *TheGame().node.Get<AudioSource>();
@@ -239,16 +239,19 @@ public:
         auto coming = notes.begin();
         int32_t points = 0;
         float x = 0.5f;
+        Corners sword = Sword().GetPoseCorners(x);
         for (double now = 0; now < seconds; now += 1.0 / HandFrames) {
             while (coming != notes.end() && coming->due->spawnTime <= now) falling.push_back(*coming++);
             const MusicBlockSpawner::ScheduledBeat* next = nullptr;
             for (const Note& note : falling)
                 if (note.due->hitTime > now - 0.15 && (!next || note.due->hitTime < next->hitTime)) next = note.due;
             x = std::clamp(hand(now, x, next), 0.0f, 1.0f);
-            const Obb2D sword = SwordAt(x);
+            const Corners before = std::exchange(sword, Sword().GetPoseCorners(x));
             std::erase_if(falling, [&](const Note& note) {
                 const float y = note.meetsAt + speed * static_cast<float>(note.due->hitTime - now);
-                const bool isCut = y < note.meetsAt + 1 && OverlapObbObb(sword, At(*note.due, y));
+                const Obb2D box = At(*note.due, y);
+                const bool isCut =
+                    SweepHit(before, sword, box, box.Center + glm::vec2(0, speed / HandFrames)).has_value();
                 if (isCut) points += PointsOf(*note.due);
                 return isCut || y <= bottom;
             });
@@ -262,7 +265,8 @@ private:
         const MusicBlockSpawner::ScheduledBeat* due;
         float meetsAt;
     };
-    static Obb2D SwordAt(float x) { return Obb2D::FromCorners(TheGame().Sword().GetPoseCorners(x)); }
+    static const SwordController& Sword() { return TheGame().Sword(); }
+    static Obb2D SwordAt(float x) { return Obb2D::FromCorners(Sword().GetPoseCorners(x)); }
     Obb2D At(const MusicBlockSpawner::ScheduledBeat& due, float y) const {
         return {.Center = {due.positionX, y}, .HalfX = block.HalfX, .HalfY = block.HalfY};
     }
@@ -278,10 +282,10 @@ private:
     std::vector<Note> notes;  // in the order in which they come
 };
 
-// From side to side and back once a second; `start` is a share of that.
-Hand Wagging(double start) {
-    return [start](double now, float, const auto*) {
-        return 0.5f + 0.5f * static_cast<float>(std::sin(2 * glm::pi<double>() * (now + start)));
+// From side to side and back, so many times a second; `start` is a share of that way.
+Hand Wagging(double swings, double start) {
+    return [=](double now, float, const auto*) {
+        return 0.5f + 0.5f * static_cast<float>(std::sin(2 * glm::pi<double>() * (swings * now + start)));
     };
 }
 
@@ -303,6 +307,7 @@ struct Skill {
     }
 };
 constexpr Skill SlowFingers{.arcsPerSecond = 0.8f, .error = 0.15f, .reaction = 0.3, .overseen = 0.12};
+constexpr Skill Beginner{.arcsPerSecond = 0.9f, .error = 0.05f, .reaction = 0.25, .overseen = 0};
 constexpr Skill Practised{.arcsPerSecond = 1.5f, .error = 0.1f, .reaction = 0.12, .overseen = 0.07};
 
 TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
@@ -325,17 +330,20 @@ TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
         const double revival = static_cast<const Round&>(TheGame()).RevivalGives(Round::Loss::Time);
         for (float x = 0; x < 1.01f; x += 0.05f)
             EXPECT_GT(target, 1.1f * (song.Stand(x, whole) + song.Stand(x, revival))) << "a sword left at " << x;
-        float wagging = 0, waggingOn = 0, looking = 0;
-        for (int i = 0; i < 4; ++i) {
-            wagging += song.Play(Wagging(i / 4.0), whole) / 4.0f;
-            waggingOn += song.Play(Wagging(i / 4.0), revival) / 4.0f;
-            looking += song.Play((level <= 5 ? SlowFingers : Practised).Hands(i), whole) / 4.0f;
-        }
-        EXPECT_GT(target, 1.2f * wagging);
-        EXPECT_GT(target, wagging + waggingOn) << "revived";
-        EXPECT_LT(1.05f * target, looking) << "of " << song.All();
+        const auto inFourRounds = [](const auto& points) {
+            return static_cast<float>(points(0) + points(1) + points(2) + points(3)) / 4;
+        };
+        for (const double swings : {0.5, 1.0, 2.0, 3.0})
+            EXPECT_GT(target, inFourRounds([&](int i) {
+                          const Hand hand = Wagging(swings, i / 4.0);
+                          return song.Play(hand, whole) + song.Play(hand, revival);
+                      }))
+                << swings << " swings a second, revived";
+        const Skill& player = level <= 5 ? SlowFingers : level <= 15 ? Beginner : Practised;
+        EXPECT_LT(1.05f * target, inFourRounds([&](int i) { return song.Play(player.Hands(i), whole); }))
+            << "of " << song.All();
 
-        if (level < 11 || !songs.insert(track->clipReference.key).second) continue;  // the wild maps have every note
+        if (level < 26 || !songs.insert(track->clipReference.key).second) continue;  // the wild maps have every note
         const auto clip = Hold<AudioClip>(track->clipReference.key);
         for (size_t i = 0; i < schedule.size(); i += 5)
             EXPECT_GT(Attack(*clip, schedule[i].hitTime), 1.2) << "block " << i;
@@ -351,7 +359,7 @@ TEST_F(GymRound, TheFirstSongIsLostByWaggingAndWonByASlowHandThatBeginsLate) {
         AwaitMusic(stage);
         stage.Press(glm::vec2(540, 300));
         for (double seconds = 0; TheGame().IsUnderWay(); seconds += stage.frameSeconds)
-            stage.Slide(glm::vec2(540 + 338 * std::sin(2 * glm::pi<double>() * seconds), 300), 0);
+            stage.Slide(glm::vec2(540 + 338 * std::sin(4 * glm::pi<double>() * seconds), 300), 0);
         stage.Lift();
         EXPECT_EQ(TheGame().State(), GameState::GameOver) << TheGame().Score();
         stage.See("FailPanel");
@@ -361,6 +369,19 @@ TEST_F(GymRound, TheFirstSongIsLostByWaggingAndWonByASlowHandThatBeginsLate) {
     stage.Run(9);
     CutUntil(stage, [] { return false; }, 0.6);
     EXPECT_EQ(TheGame().State(), GameState::Victory) << TheGame().Score();
+}
+
+TEST_F(GymRound, TheHintsHandRestsInAPause) {
+    Begin(1);
+    stage.See("tip");
+    const auto place = [&] { return stage.Middle(stage["tip/hand"].node).x; };
+    Pause(stage);
+    const float before = place();
+    stage.Run(0.5);
+    EXPECT_EQ(place(), before);
+    Resume(stage);
+    stage.Run(0.5);
+    EXPECT_NE(place(), before);
 }
 
 TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
