@@ -202,6 +202,17 @@ TEST(MainTaskWidget, ClaimsOnceAndShowsTheRewardOnAnotherTabToo) {
     EXPECT_TRUE(stage.Tap("townTab").See("txt_title").Text().starts_with("6."));
 }
 
+TEST(MainTaskWidget, RemindsNobodyOfARewardThatIsOnItsWay) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    CompleteMainTask(stage);
+    stage.LogInAs(Returning).Tap("townTab");
+    stage.server.Delay("/game/task/claim", 14s, 9);
+    stage.Tap("mainTask/领取").Run(12);
+    EXPECT_TRUE(TaskManager::Current().IsClaiming());
+    EXPECT_FALSE(stage.Has("reminder"));
+}
+
 TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {

@@ -270,7 +270,7 @@ Task MainTaskWidget::LoadReminder() {
 }
 
 void MainTaskWidget::OnUpdate() {
-    if (!currentTask) return reminder.Rest();
+    if (!currentTask || TaskManager::Current().IsClaiming()) return reminder.Rest();
     if (!reminder.IsDue() || !reminderLoad.Succeeded()) return;
     if (!reminderHand) {
         reminderHand = &reminderLoad.Result()->Instantiate(node);
