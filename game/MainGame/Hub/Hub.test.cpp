@@ -272,11 +272,10 @@ TEST(RewardReminder, LeadsBackToTheTownWhoeverHasDoneHisTaskElsewhere) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.LogInAs(Returning).Tap("mapTab").Run(12);
-    EXPECT_FALSE(stage.Has("wayToReward")) << "nothing is done yet";
+    EXPECT_FALSE(stage.Has("wayToReward/去领奖励")) << "nothing is done yet";
     CompleteMainTask(stage);
     TaskManager::Current().RefreshFromServer();
-    stage.See("wayToReward", 1);
-    EXPECT_EQ(stage["wayToReward/words"].Text(), "去领奖励");
+    stage.See("wayToReward/去领奖励", 1);
     EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
     stage.Gone("wayToReward", 6).See("wayToReward", 11);
     stage.Tap("friendsTab").Run(1);
@@ -321,6 +320,31 @@ TEST(RewardReminder, LeadsOutOfAPageAndOnToTheTown) {
     stage.See("wayToReward", 10);
     stage.Tap("MyTeamPanel/btn_back").Gone("MyTeamPanel").See("wayToReward", 1);
     EXPECT_TRUE(pointsAt("townTab"));
+}
+
+// A new venue has been shown to him, for one, and his task waits elsewhere.
+TEST(RewardReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
+    struct {
+        int task;
+        const char *words, *target;
+    } const cases[] = {{5, "先回到小镇", "townTab"}, {7, "有人在购物中心等你", "mall"}, {3, "去咖啡厅玩一局", "cafe"}};
+    for (const auto& [task, words, target] : cases) {
+        SCOPED_TRACE(task);
+        GameStage stage;
+        stage.frameSeconds = 0.1;
+        stage.server.Edit(Returning, [&](localserver::World& world, localserver::Player& player) {
+            player.tasks.clear();
+            player.counts.erase("evt.friend.made");
+            std::erase_if(player.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
+            OpenMainTask(world, player, task);
+        });
+        stage.LogInAs(Returning).Tap("mapTab").Run(5);
+        EXPECT_FALSE(stage.Has("wayToReward"));
+        stage.See("wayToReward", 5);
+        EXPECT_EQ(stage["wayToReward/words"].Text(), words);
+        EXPECT_TRUE(ScreenBox(stage[target].node).Contains(ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
+        EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
+    }
 }
 
 TEST(RewardReminder, LeavesWhoeverHasSeenTheRewardInTheTownAlone) {

@@ -73,7 +73,6 @@ bool IsOnItsWay(const GameTaskItemModel& task) {
            std::ranges::count(task.triggerEventTypes, "evt.dispatch.claimed") > 0;
 }
 
-// A new friend is met where the next first meeting waits.
 Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task) {
     constexpr std::string_view FriendMadeEventType = "evt.friend.made";
     if (const auto detour = FindDetour(task)) co_return void(GuidanceRunner::Current().Start(*detour));
@@ -85,8 +84,7 @@ Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task
                                       {"triggerSceneCode", task.triggerSceneCode}})
         if (!value.empty()) request.eventData.Set(name, value);
     if (event == FriendMadeEventType && co_await StoryTriggerConfigService::Current().WaitLoaded())
-        if (const auto meeting = FriendStoryPlayer::Current().TryGetNextFirstMeetScene())
-            request.runtimeTargetScene = meeting->info->triggerScene;
+        request.runtimeTargetScene = SceneOf(task);
     Log::Info("[GuideTrace] DoJump -> GuidanceRunner.Start guidanceTask='{}' event={}", target->taskGuidanceId, event);
     GuidanceRunner::Current().Start(request);
 }

@@ -1,4 +1,5 @@
 #include "MainGame/Core/CommandsUnderWay.h"
+#include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/GuidanceSolver.h"
 #include "MainGame/Guides/IdleReminder.h"
 #include "MainGame/Guides/Pointing.h"
@@ -6,6 +7,7 @@
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Attention/Attention.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
@@ -31,6 +33,7 @@ bool IsHeBusy() {
 
 // Leads whoever has done his task back to its reward, wherever he is: out of the page or the venue, and then to the
 // town. There the task's own widget reminds him. Who follows the hand finds the next one at once.
+// The game itself takes him to the map when a venue opens or a round is over. Whoever lingers there is led on, too.
 class RewardReminder : public BasePanel {
 public:
     UILayerType Layer() const override { return UILayerType::Tip; }
@@ -45,13 +48,17 @@ protected:
         const GameTaskItemModel* task = tasks.CurrentMainTask();
         const bool isDone = task && task->status == TaskStatus::Completed && !tasks.IsClaiming();
         const bool hasComeHome = Changes(isHome, IsThere("main.town_button")) && isHome;
-        if (Changes(doneTask, isDone ? task->taskId : 0) || hasComeHome) reminder.isUrgent = isDone;
-        if (!isDone || IsHeBusy()) return reminder.Rest();
-        if (IsThere("main.task_button") && !UIManager::Instance()->HasAnyActive(UILayerType::Window)) {
+        if (Changes(doneTask, isDone ? task->taskId : 0) || hasComeHome) reminder.Rest(), reminder.isUrgent = isDone;
+        const bool isCovered = UIManager::Instance()->HasAnyActive(UILayerType::Window);
+        const bool lingers =
+            task && task->status == TaskStatus::InProgress && !isCovered && Panels::IsPresent(PanelType::ZonePanel);
+        if (!(isDone || lingers) || IsHeBusy()) return reminder.Rest();
+        if (IsThere("main.task_button") && !isCovered) {
             reminder.isUrgent = false;  // he sees it
             return reminder.Rest();
         }
-        if (reminder.IsDue()) PointTheWay();
+        reminder.thresholdSeconds = isDone ? 10 : 7;
+        if (reminder.IsDue()) PointTheWay(*task);
     }
     void OnDisabled() override {
         BasePanel::OnDisabled();
@@ -64,13 +71,14 @@ private:
     }
 
     // From where nothing leads back, as from a round or the choice of a present, he is not called away.
-    void PointTheWay() {
+    void PointTheWay(const GameTaskItemModel& task) {
         constexpr double SecondsBetweenLooks = 0.2;
         if (const double now = Now(Clock::Unscaled); !reminder.IsSeen() && now >= nextLook) {
             nextLook = now + SecondsBetweenLooks;
-            const IGuideAnchor* found = GuidanceSolver::FindWayToReward();
+            IGuideAnchor* found =
+                doneTask ? GuidanceSolver::FindWayToReward() : GuidanceSolver::FindWayFromMap(SceneOf(task));
             wayId = found ? found->AnchorId() : "";
-            if (found) SetHint(*hint, *words, text);
+            if (found) SetHint(*hint, *words, doneTask ? text : found->Target().Get<GuideAnchor>()->hint);
         }
         IGuideAnchor* way = GuideAnchorRegistry::TryGet(wayId);
         way ? reminder.Point(*guide, way->Target(), hint.Get()) : reminder.Rest();

@@ -6,7 +6,10 @@
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Hand/Guidance.h"
+#include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
+#include "MainGame/Story/StoryTriggerConfigService.h"
 
 namespace MainGame {
 namespace {
@@ -54,6 +57,16 @@ std::optional<Request> FindDetour(const GameTaskItemModel& task) {
     for (const auto find : {ToCustomerWithoutArea, ToLesson, ToCapsule})
         if (const std::optional<Request> detour = find(task)) return detour;
     return std::nullopt;
+}
+
+std::string SceneOf(const GameTaskItemModel& task) {
+    if (std::ranges::count(task.triggerEventTypes, "evt.friend.made") > 0) {
+        const auto meeting = FriendStoryPlayer::Current().TryGetNextFirstMeetScene();
+        return meeting ? meeting->info->triggerScene : "";
+    }
+    const SceneDataEntry* scene =
+        task.triggerSceneCode.empty() ? nullptr : SceneDataService::Current().TryGetBySceneCode(task.triggerSceneCode);
+    return scene ? scene->sceneName : "";
 }
 
 }  // namespace MainGame

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <string>
 
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 
@@ -9,5 +10,8 @@ namespace MainGame {
 // lesson whoever would lose another battle, and to what a forced guide was to bring, which is not repeated when its
 // last tap has failed or the game was left just then.
 std::optional<GuidanceRunner::Request> FindDetour(const GameTaskItemModel& task);
+
+// The scene of the map in which a task is done; empty for most. A new friend is met where the next first meeting waits.
+std::string SceneOf(const GameTaskItemModel& task);
 
 }  // namespace MainGame

@@ -90,4 +90,9 @@ IGuideAnchor* FindWayToReward() {
     return FindInReach(AnchorSemanticType::Close);
 }
 
+IGuideAnchor* FindWayFromMap(std::string_view scene) {
+    IGuideAnchor* house = scene.empty() ? nullptr : FindInReach(AnchorSemanticType::SceneOpener, scene);
+    return house ? house : FindInReach(AnchorSemanticType::PageOpener, Town);
+}
+
 }  // namespace MainGame::GuidanceSolver

@@ -32,5 +32,8 @@ GuidanceInstruction Solve(const GuidanceTaskSO& task, const Place& current, cons
 // or what closes a page. None where he has something to finish first.
 IGuideAnchor* FindWayToReward();
 
+// From the map: the house of that scene where it can be tapped, or else the town's tab.
+IGuideAnchor* FindWayFromMap(std::string_view scene);
+
 }  // namespace GuidanceSolver
 }  // namespace MainGame
