@@ -30,6 +30,21 @@ protected:
     Vec2 Pixel(Vec3 place) const { return camera.View().ToScreen(place); }
     Vec2 Above(GridCell cell) const { return Pixel(TestWorld::Place(cell) + Up * 0.65f); }
 
+    void Flick(const RopeHandle& end, GridCell to, double frame = 1.0 / 60) {
+        const Vec2 from = Pixel(end.Pin);
+        pointers.Down(0, from);
+        stage.Frame(frame);
+        for (const float part : {0.3f, 0.7f, 1.0f}) {
+            pointers.Move(0, glm::mix(from, Above(to), part));
+            stage.Frame(frame);
+        }
+        pointers.Up(0, Above(to));
+        stage.Frame(frame);
+    }
+    void AwaitLanding(double frame = 1.0 / 60) {
+        for (int i = 0; i < 60 && table->IsGestureActive(); ++i) stage.Frame(frame);
+    }
+
     Stage stage;
     Camera& camera = stage.Scene().AddChild("camera").Add<Camera>();
     TestWorld table{stage};
@@ -53,27 +68,28 @@ TEST_F(RopeFinger, MovesTheEndThatTheCameraShowsUnderIt) {
 }
 
 TEST_F(RopeFinger, FlicksAnEndAsFarAsItWent) {
-    const auto flick = [&](GridCell to, double frame) {
-        const Vec2 from = Pixel(table.Handle(0).Pin);
-        pointers.Down(0, from);
-        stage.Frame(frame);
-        for (const float part : {0.3f, 0.7f, 1.0f}) {
-            pointers.Move(0, glm::mix(from, Above(to), part));
-            stage.Frame(frame);
-        }
-        pointers.Up(0, Above(to));
-        stage.Frame(frame);
-    };
     for (const double frame : {1.0 / 60, 1.0 / 30})
         for (const GridCell to : {GridCell{1, 3}, GridCell{-2, 0}}) {
-            flick(to, frame);
+            Flick(table.Handle(0), to, frame);
             stage.Frame(0.002);  // the one after a late frame
-            for (int i = 0; i < 60 && table->IsGestureActive(); ++i) stage.Frame(frame);
+            AwaitLanding(frame);
             EXPECT_EQ(table.Handle(0).SocketId, TestWorld::Socket(to)) << frame;
         }
+}
 
-    // A finger that is back before the end has arrived finds it put down on its way, or home again.
-    flick({1, 3}, 1.0 / 60);
+TEST_F(RopeFinger, OnlyAPressOnAnotherEndPutsAFlyingOneDown) {
+    Flick(table.Handle(0), {1, 3});
+    for (const Vec2 beside : {Pixel(table.Handle(0).Pin), Above({-3, -3})}) {
+        pointers.Down(0, beside);
+        stage.Frame();
+        pointers.Move(0, Above({-4, -3}));
+        stage.Frame();
+        pointers.Up(0, Above({-4, -3}));
+    }
+    AwaitLanding();
+    EXPECT_EQ(table.CellOf(0), Vec2(1, 3));
+
+    Flick(table.Handle(0), {-2, 0});
     EXPECT_TRUE(table->gestures.IsPointerDragging());
     pointers.Down(0, Pixel(table.Handle(0, false).Pin));
     stage.Frame();

@@ -6,7 +6,6 @@
 #include "DadaZARA/Gestures/RopePicking.h"
 #include "DadaZARA/World/RopeDumps.h"
 #include "DadaZARA/World/RopeWorld.h"
-#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Node.h"
 
@@ -42,33 +41,51 @@ Vec3 NearBoard(Vec3 place, const IBoard& board) {
 void RopeGestures::UpdateInput() {
     pointerEvents.clear();
     world.View().CollectPointerEvents(pointerEvents);
-    const auto isThere = [&](auto value, auto field) { return std::ranges::count(pointerEvents, value, field) > 0; };
-    // The next press needs both hands free.
-    if (drag && drag->leftAt && isThere(RopePointerPhase::Down, &RopePointerEvent::Phase))
-        InjectPointerEvent({drag->pointerId, RopePointerPhase::Up, *drag->leftAt});
-
-    for (const RopePointerEvent& event : pointerEvents)
+    for (const RopePointerEvent& event : pointerEvents) {
+        if (drag && drag->flight) {
+            // Whoever takes another end needs both hands free. Any other press leaves this one alone.
+            const RopeHandle* pressed =
+                event.Phase == RopePointerPhase::Down ? PickHandle(world, event.Position).handle : nullptr;
+            if (!pressed || pressed == drag->handle) continue;
+            EndFlight();
+        }
         if (drag && event.Id == drag->pointerId && event.Phase == RopePointerPhase::Up)
-            drag->leftAt = event.Position;
+            drag->flight = {.leftAt = event.Position};
         else
             InjectPointerEvent(event);
-    if (drag && drag->leftAt)
-        InjectPointerEvent({drag->pointerId, RopePointerPhase::Move, *drag->leftAt});
-    else if (drag && drag->pointerId >= 0 && !isThere(drag->pointerId, &RopePointerEvent::Id))
+    }
+    if (drag && drag->flight) {
+        InjectPointerEvent({drag->pointerId, RopePointerPhase::Move, drag->flight->leftAt});
+        if (drag && !GetsThere()) EndFlight();
+    } else if (drag && drag->pointerId >= 0 &&
+               !std::ranges::count(pointerEvents, drag->pointerId, &RopePointerEvent::Id)) {
         CancelActiveGesture("touch-lost");
-    if (drag && !ComesNearer() && drag->leftAt)
-        InjectPointerEvent({drag->pointerId, RopePointerPhase::Up, *drag->leftAt});
+    }
 }
 
-// Since the last frame, or is about to: it has just been sent elsewhere.
-bool RopeGestures::ComesNearer() {
-    constexpr float Arrived = 0.01f;
-    // One that nothing holds back makes three times that, also in the short frame after a late one.
-    const float leastStep = Min(0.03f, 1.8f * world.SimulationDeltaTime);
+// Whether waiting still helps: the end comes nearer to where its finger left or, where only its rope's length forbids
+// to put it down, the rope pulls itself straight. Either may falter, as other ropes are in the way and frames uneven.
+bool RopeGestures::GetsThere() {
+    constexpr float Arrived = 0.01f, Noticeable = 0.01f, Patience = 0.15f, LongestPull = 1;
     const RopeHandle& handle = *drag->handle;
-    const float before = std::exchange(drag->wayLeft, Length(Horizontal(handle.Desired - handle.Pin)));
-    const bool isSentElsewhere = engine::Changes(drag->goal, handle.Desired);
-    return drag->wayLeft > Arrived && (isSentElsewhere || drag->wayLeft <= before - leastStep);
+    Flight& flight = *drag->flight;
+    const float way = Length(Horizontal(handle.Desired - handle.Pin)),
+                path = RopeGeo::PolylineLength(world.Ropes[handle.RopeIndex].P);
+    const bool isShort = world.drops.DropCandidateReason() == DropReason::Length;
+    if (way <= Arrived && !isShort) return false;
+
+    flight.stoodFor += world.SimulationDeltaTime;
+    flight.falteredFor += world.SimulationDeltaTime;
+    if (way < flight.way - Noticeable) flight = {.leftAt = flight.leftAt, .way = way, .path = path};
+    if (isShort && path < flight.path - Noticeable) {
+        flight.path = path;
+        flight.falteredFor = 0;
+    }
+    return flight.falteredFor < Patience && flight.stoodFor < LongestPull;
+}
+
+void RopeGestures::EndFlight() {
+    InjectPointerEvent({drag->pointerId, RopePointerPhase::Up, drag->flight->leftAt});
 }
 
 void RopeGestures::InjectPointerEvent(const RopePointerEvent& event) {

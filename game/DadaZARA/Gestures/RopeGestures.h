@@ -53,6 +53,14 @@ public:
     void ApplySelection();
 
 private:
+    // Of an end whose finger has left before it came there; an end has a greatest speed.
+    struct Flight {
+        Vec2 leftAt;  // on the screen
+        // The least way that was left so far, and the rope's least length since then; the seconds since the way became
+        // less, and since either did.
+        float way = LargestFloat, path = 0;
+        float stoodFor = 0, falteredFor = 0;
+    };
     struct Drag {
         RopeHandle *handle, *partner;
         int pointerId;
@@ -60,9 +68,7 @@ private:
         Vec3 grabOffset;  // from where the press met the handle's plane to its pin
         Vec3 scale, partnerScale;
         GestureSnapshot snapshot;
-        std::optional<Vec2> leftAt = {};  // on the screen, by a finger that its end still follows
-        Vec3 goal{0};                     // in the last frame, and how far it was from there
-        float wayLeft = 0;
+        std::optional<Flight> flight = {};
     };
 
     void ProcessPointerEvent(const RopePointerEvent& event);
@@ -71,7 +77,8 @@ private:
     bool CanStartGesture(Vec2 point) const;
     void StartDrag(RopeHandle& handle, int pointerId, Vec2 point);
     void UpdateDrag(Vec2 point);
-    bool ComesNearer();
+    bool GetsThere();
+    void EndFlight();
     void FinishDrag(Vec2 point);
     void CommitDrag();
     void ReturnDragToOrigin(std::string_view reason);
