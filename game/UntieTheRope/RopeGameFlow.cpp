@@ -97,13 +97,7 @@ void RopeGameFlow::OnPointerFeedback() {
     if (!TakesTaps()) return;
     PlaySound("untie_rope.pop");
     VibrationManager::VibrateShort();
-    ExplainReturn();
-}
-
-// Each reason once a visit: that a rope which reached further a moment ago no longer does looks like a fault.
-void RopeGameFlow::ExplainReturn() {
-    const std::string advice = DadaZARA::ReturnAdvice(*World());
-    if (!advice.empty() && advised.insert(advice).second) Toast(advice);
+    if (const std::string advice = DadaZARA::ReturnAdvice(*World()); !advice.empty()) Toast(advice);
 }
 
 void RopeGameFlow::GoOn(Loss) {

@@ -1,6 +1,4 @@
 #pragma once
-#include <set>
-
 #include "MiniGames/Scene/Round.h"
 #include "UntieTheRope/RopeGameBootstrap.h"
 
@@ -53,7 +51,6 @@ private:
     [[noreturn]] void GiveUp(std::string error, const std::string& line);
     void OnLevelReady(RopeWorld& world);
     void OnPointerFeedback();
-    void ExplainReturn();
     void OnRoundChanged();
     void SetWorldInteraction(bool enabled);
 
@@ -63,7 +60,6 @@ private:
     RopeGameState lastState = RopeGameState::Loading;
     float winTimer = 0;
     bool isLevelReady = false;
-    std::set<std::string> advised;
     std::string lastLevelError;
 };
 

@@ -211,7 +211,7 @@ TEST_F(Store, WhoseEndGoesHomeReadsWhy) {
     const auto drop = [&](const RopeHandle& end, Vec3 place) {
         stage.Press(RopeRoad::Pixel(world, end.Pin));
         stage.Slide(RopeRoad::Pixel(world, place + Up * world.Settings().DragLift), 0.3).Run(0.3);
-        stage.Lift().Run(0.1);
+        stage.Lift().Await("the end has come down", [&] { return !world.IsGestureActive(); });
         return world.gestures.LastCancelReason == "invalid:length";
     };
     // The rope can be stretched to some places on which it may not stay.
@@ -226,6 +226,8 @@ TEST_F(Store, WhoseEndGoesHomeReadsWhy) {
     };
     EXPECT_TRUE(std::ranges::any_of(world.Handles, isRefused));
     stage.SeeToast("绳子太紧，或被勾住了，先挪近一点");
+    RopeRoad::DropBetweenHoles(stage);
+    stage.SeeToast("绿圈亮起再松手");
 }
 
 TEST_F(Store, TheHandStaysForWhoeverOnlyTapsTheEnds) {
