@@ -317,12 +317,13 @@ TEST_F(Rebirth, TheCapsuleGivesTheMusicBackHoweverItEnds) {
         stage.log.Clear();
         InstanceHandle shown =
             stage.App().Service<Catalog>().Instantiate("Cutscenes/CapsuleManga", stage.App().world.Scene());
-        stage.See("CapsuleManga").node.Get<CapsuleMangaTimelineController>()->OnFinished.Add({this, [this] {
-                                                                                                  told += "finished";
-                                                                                              }});
+        stage.See("CapsuleManga/film").node.Get<CapsuleMangaTimelineController>()->OnFinished.Add({this, [this] {
+                                                                                                       told +=
+                                                                                                           "finished";
+                                                                                                   }});
         stage.Run(1);
         skips ? void(stage.Tap("skip")) : shown.Release();
-        stage.Gone("CapsuleManga", 0.1).Frame();
+        stage.Gone("CapsuleManga/film", 0.1).Frame();
         EXPECT_EQ(told, skips ? "finished" : "");
         EXPECT_EQ(stage.log.Count(Severity::Info, "背景音乐已恢复"), 1u);
     }

@@ -8,9 +8,9 @@
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "motion/Timeline.h"
 #include "tour/Road.h"
 #include "tour/Sight.h"
+#include "ui/Canvas.h"
 
 // A player who does as he is told: he reads, taps what is lit, takes what he is given and follows the hand.
 namespace MainGame::GuideRoad {
@@ -56,7 +56,7 @@ inline std::optional<Prompt> NextPrompt(Player& player) {
         if (const std::string path = window + "/" + button; Panels::IsPresent(window) && Tour::CanTouch(path))
             return Prompt{window, [&player, path] { player.Tap(path).Settle(); }};
     if (IsChainRunning() && Tour::CanTouch("skip"))
-        return Prompt{"cut-scene/" + player["skip"].node.InAncestors<Timeline>()->node.Name(),
+        return Prompt{"cut-scene/" + player["skip"].node.InAncestors<Canvas>()->node.Parent()->Name(),
                       [&player] { player.Tap("skip").Run(0.5); }};
     return std::nullopt;
 }

@@ -9,6 +9,7 @@
 #include "MainGame/Session/NewPlayer.road.h"
 #include "MainGame/Session/OnboardingDecision.h"
 #include "MainGame/Session/PreloadSignals.h"
+#include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "MainGame/Story/Playback/StoryPlaybackController.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -170,16 +171,23 @@ TEST_F(Chains, ACutsceneThatIsLateSaysSo) {
 }
 
 TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {
-    orchestrator->StartChain(Of({{.stepType = Timeline, .timelinePrefab = {"Cutscenes/RebirthAwakening"}},
-                                 {.stepType = Story, .storyId = "初遇vad"}}));
-    stage.Tap("skip");
-    while (!stage.Has("StoryDialogPanel")) {
-        ASSERT_TRUE(stage.Has("RebirthAwakening"));
-        stage.Frame();
+    const auto covers = [&](const std::string& picture) {
+        float alpha = stage.Has(picture) ? 1 : 0;
+        for (const Node* node = alpha > 0 ? &stage[picture].node : nullptr; node; node = node->Parent())
+            if (const auto* group = node->Get<CanvasGroup>()) alpha *= group->Alpha();
+        return alpha == 1;
+    };
+    for (const auto& [cutscene, picture] : {std::pair("RebirthAwakening", "view"), {"CapsuleManga", "page"}}) {
+        orchestrator->StartChain(Of({{.stepType = Timeline, .timelinePrefab = {fmt::format("Cutscenes/{}", cutscene)}},
+                                     {.stepType = Story, .storyId = "钟走慢了"}}));
+        stage.See(cutscene);
+        stage.Run(1);
+        stage.Tap("skip");
+        for (; !covers("backdrop/town"); stage.Frame()) ASSERT_TRUE(covers(picture)) << cutscene;
+        const auto* story = Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel);
+        EXPECT_EQ(story->DialogueText().text, "") << "nobody could read it yet";
+        stage.Gone(cutscene, 1).ReadStory().Await("the end", [&] { return !orchestrator->IsRunning(); });
     }
-    stage.Frame();
-    EXPECT_TRUE(stage.Has("RebirthAwakening")) << "the story is hardly to be seen yet";
-    stage.Gone("RebirthAwakening", 1);
 }
 
 TEST_F(Chains, TheTownDoesNotFlashByBetweenTwoStories) {

@@ -69,18 +69,23 @@ size_t LocateEntryStepIndex(const OnboardingChainSO& chain, const std::string& s
     return 0;
 }
 
-// The next one is seen once its large picture is there, too: the small ones would hang on the empty page.
-Task UncoverStory(std::unique_ptr<BlockedTaps> page) {
+// Whoever has played before holds his picture until the story that follows stands behind it, or the town would flash
+// by.
+Task UncoverStory(Ref<Node> cover) {
     constexpr double LimitSeconds = 3;
     constexpr float FadeSeconds = 0.3f;
-    Awaited<bool> begun;
-    SignalBus::Subscribe<StoryLineDisplayedSignal>({&begun, [&](const auto&) { begun.Give(true); }});
-    co_await Until([&] { return begun.value.has_value(); }, LimitSeconds);
-    co_await Seconds(FadeSeconds, Clock::Unscaled);  // the panel comes
-    co_await Until([] { return HasItsPictures(PanelType::StoryDialogPanel); }, LimitSeconds);
-    if (!page->sheet) co_return;
-    FadeTo(page->sheet->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
+    const auto stands = [] {
+        const auto* story = Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel);
+        return story && story->StandsBehindCover();
+    };
+    co_await Until(stands, LimitSeconds);
+    if (!cover) co_return;
+    FadeTo(cover->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
     co_await Seconds(FadeSeconds, Clock::Unscaled);
+}
+
+Task UncoverStory(std::unique_ptr<BlockedTaps> page) {
+    co_await UncoverStory(page->sheet);
 }
 
 // A story that has ended still fades.
@@ -306,14 +311,16 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference
     co_return "";
 }
 
-// Its last picture stays until a story that follows has come over the town, which would flash by between the two.
+// Its last picture stays until a story that follows has come over the town.
 Task OnboardingOrchestrator::DissolveCutscene() {
-    constexpr double NextStepSeconds = 0.2, StorySeconds = 3;  // at most
+    constexpr double NextStepSeconds = 0.2;  // at most
     constexpr float FadeSeconds = 0.3f;
+    const Ref<Node> scene = cutscene.Scene();
+    if (scene) StoryDialogPanel::SpeakAfter(*scene);
     if (co_await Until(HubMoment::IsStoryPlaying, NextStepSeconds)) {
-        co_await Until([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, StorySeconds);
-        if (!cutscene.Scene()) co_return cutscene.Release();  // gone by itself
-        FadeTo(cutscene.Scene()->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
+        co_await UncoverStory(scene);
+    } else if (scene) {
+        FadeTo(scene->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
         co_await Seconds(FadeSeconds, Clock::Unscaled);
     }
     cutscene.Release();
@@ -332,6 +339,7 @@ Task OnboardingOrchestrator::TurnPage() {
             Application::Current().Service<Theme>().FindColor("page").value_or(Color()));
     co_await UntilStoryHasLeft();
     page->sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder + 1);
+    StoryDialogPanel::SpeakAfter(*page->sheet);
     Start(UncoverStory(std::move(page)));
 }
 

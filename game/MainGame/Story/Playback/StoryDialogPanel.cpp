@@ -37,8 +37,13 @@ bool ShowsVeil(const Node& panel) {
     return isSeen;
 }
 
-// The next scene is still behind its loading page.
+struct Cover {
+    Ref<Node> node;
+};
+
+// The next scene is still behind its loading page, or the story behind who played before.
 bool IsCurtainDown() {
+    if (Application::Current().Service<Cover>().node) return true;
     const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
     return scenes && scenes->IsLoading();
 }
@@ -119,6 +124,14 @@ Tween StoryDialogPanel::PlayCustomExitAnimation(Callback) {
 const Node* StoryDialogPanel::Place() const {
     const auto& pictures = bgSlot->node.Children();
     return node.Active() && !pictures.empty() ? pictures.back() : nullptr;
+}
+
+void StoryDialogPanel::SpeakAfter(Node& cover) {
+    Application::Current().Service<Cover>().node = &cover;
+}
+
+bool StoryDialogPanel::StandsBehindCover() const {
+    return opening.Running() && !IsPlayingAnimation() && !gate.IsLoading(StoryClickGate::Background);
 }
 
 void StoryDialogPanel::OnExit() {

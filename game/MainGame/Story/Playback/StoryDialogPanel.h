@@ -50,6 +50,9 @@ public:
     Label& DialogueText() const { return *dialogueText; }
     // The background that hides all below; none for a talk over a page.
     const Node* Place() const;
+    // A story that begins below this speaks once it has gone.
+    static void SpeakAfter(Node& cover);
+    bool StandsBehindCover() const;  // in its place, and waits to speak
     bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive || opening.Running(); }
 
     void ShowLoadingProgress() override;
