@@ -179,6 +179,7 @@ bool StoryDialogPanel::IsCurrent(const std::string& id) const {
 // A story that was stopped is no longer the module's when it says so.
 void StoryDialogPanel::OnStoryEnded(const StoryEndedSignal& signal) {
     if (!Running() || signal.StoryId != storyId) return;
+    opening.Stop();
     typewriter.Cancel();
     AbortHideConversation();
     HideChoiceContainer();

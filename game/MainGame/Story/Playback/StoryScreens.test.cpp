@@ -161,6 +161,18 @@ TEST_F(StoryScreens, StageLinesGoOnByThemselvesAndLeaveNoLockBehind) {
     EXPECT_TRUE(alpha() == 1 && !Panel().IsInputBlocked());
 }
 
+TEST_F(StoryScreens, OneThatIsStoppedBehindWhoPlayedBeforeSaysNothing) {
+    Node& film = stage.App().world.Scene().AddChild("film");
+    StoryDialogPanel::SpeakAfter(film);
+    Play("one # bg:咖啡厅");
+    EXPECT_TRUE(Panel().StandsBehindCover());
+    ServiceContainer::Find<IStoryModule>()->StopStory(true);
+    Destroy(film);
+    stage.Run(0.1);
+    ASSERT_TRUE(Panel().node.Active());
+    EXPECT_EQ(Words().text, "");
+}
+
 // A story without a background lies over somebody's page.
 TEST_F(StoryScreens, WhoTalksIsNotSeenASecondTimeOnThePageBelow) {
     Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"zsf"});
