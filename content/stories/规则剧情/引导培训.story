@@ -1,7 +1,7 @@
 // The bag holds training material for the first time.
 === 长椅 ===
-长椅上坐着一位银发的女士，正不慌不忙地往两只杯子里倒茶。 # bg:小镇
-| A silver-haired lady sits on the bench, unhurriedly pouring tea into two cups.
+身后传来倒茶的声音，不慌不忙，一杯，又一杯。 # bg:小镇
+| Behind you, somebody is pouring tea. Unhurriedly, one cup, then another.
 @syh/smile 坐。我从前也带过几个人。你包里那本讲义，角都露出来了。
 | Sit. I used to lead a few people myself. That booklet is poking out of your bag.
 
