@@ -66,9 +66,10 @@ void PresentClaim(const DispatchFinishContext& claim) {
 Command<ClaimDispatchResult> ClaimDispatchAndPresent(int32_t relationId, const std::string& dispatchId) {
     const auto claim = DispatchDataService::Current().ClaimDispatch(std::to_string(relationId), dispatchId);
     Tell(claim, {.refused = "领取失败"}, [=](const RequestResult<ClaimDispatchResult>& claimed) {
-        PresentClaim({relationId, dispatchId, claimed.data});
+        // Counted first: what he says on coming home goes by it.
         if (const UserData* profile = UserDataService::Current().Profile())
             DispatchLocationCatalog::IncrementDispatchCount(profile->PlayerId, relationId);
+        PresentClaim({relationId, dispatchId, claimed.data});
     });
     return claim;
 }

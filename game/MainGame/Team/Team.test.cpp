@@ -10,6 +10,7 @@
 #include "MainGame/Team/TeamPanel.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ui/Canvas.h"
 
@@ -209,6 +210,23 @@ TEST_F(Team, WhoComesHomeTellsOfTheDAndSomethingElseEachTime) {
         DispatchLocationCatalog::IncrementDispatchCount(UserDataService::Current().Profile()->PlayerId, Id("zsf"));
     }
     EXPECT_EQ(heard.size(), 6u);
+}
+
+// The rewards of the first wait for something else on the screen.
+TEST_F(Team, TwoJourneysInARowBringTwoGreetings) {
+    std::set<std::string> heard;
+    for (const char* journey : {"d1", "d2"}) {
+        stage.server.Edit(Rich, [&](auto&, localserver::Player& rich) {
+            rich.dispatches.push_back({.id = journey, .relationId = Id("zsf"), .asked = 10800, .told = true});
+        });
+        Attention::Turn film = heard.empty() ? Attention::Current().Seize("a film") : nullptr;
+        ClaimDispatchAndPresent(Id("zsf"), journey);
+        stage.Run(1);
+        film.reset();
+        heard.insert(stage.See("greeting").Text());
+        stage.Tap("btn_ok").Gone("DispatchFinishWindow");
+    }
+    EXPECT_EQ(heard.size(), 2u) << *heard.begin();
 }
 
 TEST_F(Team, ADispatchThatTheServerNoLongerHasCannotBeRecalledForEver) {
