@@ -248,14 +248,16 @@ void MyTeamPanel::HandleChallengeSucceeded(int32_t relationId, int32_t promotedT
 }
 
 Task MyTeamPanel::OpenZoneAfterChallengeClosed(int32_t relationId) {
-    constexpr double LimitSeconds = 5;
+    constexpr double LimitSeconds = 5, FarewellSeconds = 0.15;
     const auto isBattleOver = [] {
         const AbstractBasePanel* battle = Panels::Get(PanelType::PromoteBattlePanel);
         return !battle || !battle->node.ActiveInTree() || battle->State() != PanelState::Running;
     };
     co_await Panels::PreloadAsync(PanelType::ChoiceDownlineAreaWindow);
     co_await ChoiceDownlineAreaWindow::AfterItsStory(relationId);
-    co_await Until(isBattleOver, LimitSeconds);  // the window comes as it fades, so that this page does not flash by
+    co_await Until(isBattleOver, LimitSeconds);
+    // Its words go first. Its sun hides this page until the window stands.
+    co_await Seconds(FarewellSeconds, Clock::Unscaled);
     ChoiceDownlineAreaWindow::Open(relationId);
     ClosePage();
 }

@@ -130,6 +130,16 @@ Task PromoteBattlePanel::ShowWhenWhole(Tween entrance) {
     entrance.Resume();
 }
 
+// The words leave first, or they would be read through the choice of the new customer's side. The sun stays until that
+// one stands before it: the friend's page would flash by between the two.
+Tween PromoteBattlePanel::PlayCustomExitAnimation(Callback) {
+    constexpr float WordsSeconds = 0.12f, UntilChoiceStands = 0.5f;
+    Sequence way;
+    if (successWords && successWords->node.ActiveInTree()) way.Append(FadeTo(*successWords, 0, WordsSeconds));
+    if (promotedToStatus == RelationStatus::Customer) way.Interval(UntilChoiceStands);
+    return way.Append(FadeTo(*group, 0, AnimationConfig().duration));
+}
+
 void PromoteBattlePanel::ShowPeople() {
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     if (opponent) opponent->SetNpc(relation ? relation->friendId : "");
@@ -322,6 +332,7 @@ Task PromoteBattlePanel::ShowDefeat(FriendConvertUnifiedResult result) {
 void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {
     promotedToStatus = toStatus;
     SetActive(successRoot, true);
+    if (successWords) successWords->SetAlpha(1);
     if (successSkeletal) successSkeletal->SetFigure(std::string(successSkeletal->figure));  // from its start
     if (successText)
         successText->SetKey(toStatus == RelationStatus::Downline ? "从今天起，我们并肩同行！" : "好，我愿意试一试！");

@@ -35,8 +35,8 @@ public:
     std::string debugForceFailReasons;
 
     DESCRIBE(PromoteBattlePanel, BasePanel, tuning, battleBgmTrack, opponent, challenger, abilityTest, heartTest,
-             enoughColor, lackingColor, successRoot, successSkeletal, successText, failRoot, failTitle, failGapText,
-             failReasonText, waiting, waitingWords, btnSuccess, btnFail, btnClose, debugSkipConvertRequest,
+             enoughColor, lackingColor, successRoot, successSkeletal, successText, successWords, failRoot, failTitle,
+             failGapText, failReasonText, waiting, waitingWords, btnSuccess, btnFail, btnClose, debugSkipConvertRequest,
              debugForceResultSuccess, debugForceFailReasons)
 
 protected:
@@ -46,6 +46,7 @@ protected:
     void OnExit() override;
     void OnDestroyed() override;
     Tween PlayCustomEnterAnimation(Callback) override;
+    Tween PlayCustomExitAnimation(Callback) override;
 
 private:
     Task ShowWhenWhole(Tween entrance);
@@ -77,6 +78,7 @@ private:
     Paint enoughColor, lackingColor;
     Ref<Node> successRoot, failRoot, waiting, waitingWords;
     Ref<FigureView> successSkeletal;
+    Ref<CanvasGroup> successWords;
     Ref<Label> successText, failTitle, failGapText, failReasonText;
     Ref<Button> btnSuccess, btnFail, btnClose;
 
