@@ -5,6 +5,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/State.h"
 
 namespace MainGame {
 namespace {
@@ -119,6 +120,19 @@ TEST(FriendsChat, TheReplyComesAlsoBehindAClosedWindow) {
     EXPECT_FALSE(stage.Has("FavorabilityChangeWindow"));
     stage.Open("MainMessageWindow", relationId).See("done");
     EXPECT_EQ(Bubbles(stage), 3u);
+}
+
+TEST(FriendsChat, TheReplyIsReadBeforeTheStoryThatItSetsOff) {
+    GameStage stage;
+    stage.server.Edit(Returning, [](auto&, localserver::Player& player) {
+        std::erase_if(player.chains, [](const auto& chain) { return chain.id == "vad信任度100"; });
+        for (localserver::Relation& relation : player.relations)
+            if (relation.friendCode == "zsf") relation.status = 1, relation.zone = 1, relation.metric = 99;
+    });
+    stage.LogInAs(Returning).Open("MainMessageWindow").Tap("高远").Tap("Selection_1").See("done");
+    stage.Run(2.5);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    stage.See("StoryDialogPanel", 2);
 }
 
 TEST(FriendsQuiz, BeginsAnewAfterACloseAndSharesItsAnswersWithTheChat) {

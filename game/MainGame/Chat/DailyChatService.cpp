@@ -12,6 +12,7 @@
 #include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/LogWords.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Changes.h"
@@ -226,8 +227,8 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
     ++answersGiven;
     refresh.Supersede();
     inbox.ApplyAnswer(relationId, topicId, choice.choiceText);
-    PublishFact(FriendMetricChangedFact{.relationId = chat.data->relationId, .metricValue = chat.data->metricValue});
     Start(DelayedReply(relationId, choice.reply, *chat.data, onReplyShown));
+    PublishFact(FriendMetricChangedFact{.relationId = chat.data->relationId, .metricValue = chat.data->metricValue});
     UpdateUnreadRedDot(relationId);
     co_return chat;
 }
@@ -240,6 +241,8 @@ void DailyChatService::EndAnswer(int32_t relationId) {
 
 Task DailyChatService::DelayedReply(int32_t relationId, std::string reply, FriendChatResult result,
                                     Delegate<void(const FriendChatResult&)> onReplyShown) {
+    // Begun before the answer's gain is told, which may set off a story.
+    const Attention::Turn turn = Attention::Current().Seize("a reply on its way", Attention::Lets::PopUps);
     if (!reply.empty()) co_await Seconds(ReplyDelaySeconds, Clock::Scaled);
     EndAnswer(relationId);
     inbox.AppendReply(relationId, reply);
