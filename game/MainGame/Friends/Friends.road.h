@@ -55,17 +55,22 @@ inline void ChatOnce(Player& player, const std::string& code) {
     CheckMetric(player, code);
 }
 
+// Back to the list.
+inline void ReadOpenStory(Player& player) {
+    while (!player.Has("StoryReviewPanel/end")) {
+        player.Await("a choice or the end", [&] { return player.Has("choice") || player.Has("StoryReviewPanel/end"); });
+        if (player.Has("choice")) player.Tap("choice");
+    }
+    player.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+}
+
 // The one that waits in the character's list.
 inline void ReadNewStory(Player& player) {
     if (!player.Has("StoryReviewPanel")) {  // or the hand has led here
         if (!player.Has("StoryListWindow")) player.Tap("btn_story");
         player.Tap(*player.See("StoryListWindow/redDot").node.Parent()).Tap("阅读");
     }
-    while (!player.Has("StoryReviewPanel/end")) {
-        player.Await("a choice or the end", [&] { return player.Has("choice") || player.Has("StoryReviewPanel/end"); });
-        if (player.Has("choice")) player.Tap("choice");
-    }
-    player.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+    ReadOpenStory(player);
     player.Tap("StoryListWindow/close").Gone("StoryListWindow");
 }
 

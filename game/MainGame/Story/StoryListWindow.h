@@ -43,6 +43,8 @@ public:
         DESCRIBE(SceneBackgroundEntry, Record, key, sprite)
     };
 
+    static constexpr const char* CloseAnchorId = "StoryListWindow.close";
+
     void SetContext(const MyTeamPanelContext& context) override { Context = context; }
     // For guides: the first new story, or the button that opens it once it is chosen. Empty without one.
     std::string AnchorToNewStory() const;

@@ -7,6 +7,7 @@
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Friends/Friends.road.h"
+#include "MainGame/Guides/Aim.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/MailboxErrand.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
@@ -746,8 +747,9 @@ TEST(GiftGuide, LeadsByTheStoryThatHasToBeReadBefore) {
                     ElementsAre("main.friends_button", card, "myTeam.story", row, "StoryListWindow.read"))
             << order;
         stage.See("StoryReviewPanel");
-        FriendSteps::ReadNewStory(stage);
-        EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift")) << order;
+        FriendSteps::ReadOpenStory(stage);
+        stage.Run(Aim::TimeToSee);
+        EXPECT_THAT(stage.FollowHand(), ElementsAre("StoryListWindow.close", "myTeam.gift")) << order;
         stage.See("GiftPanel");
     }
 }

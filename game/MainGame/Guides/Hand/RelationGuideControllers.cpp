@@ -53,14 +53,17 @@ bool IsGiftInVain(const std::string& anchorId) {
     return anchorId == GiftButtonAnchor && taker && !taker->CanGift();
 }
 
-// The gifts' button sends away whoever has a story to read first. In their list an old one is chosen.
+// The gifts' button sends away whoever has a story to read first. In their list an old one is chosen, and what comes
+// after the story lies below it.
 std::string StoryBeforeGifts(const std::string& anchorId) {
-    const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
-    if (anchorId != GiftButtonAnchor || !detail || !detail->HasStoryBeforeGifts()) return anchorId;
     constexpr PanelType List = PanelType::StoryListWindow;
     const auto* stories = Panels::IsPresent(List) ? Panels::Get<StoryListWindow>(List) : nullptr;
-    const std::string inList = stories ? stories->AnchorToNewStory() : "";
-    return inList.empty() ? MyTeamPanel::StoryAnchorId : inList;
+    const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
+    const bool isToRead = anchorId == GiftButtonAnchor && detail && detail->HasStoryBeforeGifts();
+    const std::string inList = stories && isToRead ? stories->AnchorToNewStory() : "";
+    if (!inList.empty()) return inList;
+    if (stories) return StoryListWindow::CloseAnchorId;
+    return isToRead ? MyTeamPanel::StoryAnchorId : anchorId;
 }
 
 // A card has its anchor only while it is in sight. The roster may have been left on the customers; once it is open, its
