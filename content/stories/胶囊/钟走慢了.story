@@ -1,7 +1,7 @@
 // For the chain that leads to the first capsule.
 === 听诊 ===
-飞马把耳朵贴在你的胸口，听了好一会儿。 # bg:小镇
-| Pegasus lays an ear against your chest and listens for quite some time.
+胸口忽然一暖，一只毛茸茸的耳朵贴上来，听了好一会儿。 # bg:小镇
+| Something warm and furry settles against your chest: an ear. It listens for quite some time.
 @alpha 慢了半拍。你最近跑前跑后，是不是又忘了歇？
 | Half a beat slow. All this running about: have you been forgetting to rest again?
 
