@@ -80,7 +80,8 @@ TEST(RopeSeries, WhoseEndGoesHomeReadsWhyUntilHeTakesTheNext) {
     DropBetweenHoles(stage);
     stage.See("绿圈亮起再松手");
     RopeWorld& world = *Host(stage).World();
-    stage.Press(Pixel(world, world.Handles[0].Pin)).Gone("绿圈亮起再松手").Lift();
+    stage.Press(Pixel(world, world.Handles[0].Pin)).Gone("绿圈亮起再松手");
+    stage.Slide("重试", 0.2).Lift().See("绿圈亮起再松手");
 }
 
 TEST(RopeSeries, AnEditedOrRetunedLevelDoesNotCountAndUndoBringsItsNumberBack) {

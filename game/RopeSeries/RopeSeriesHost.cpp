@@ -10,6 +10,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "boot/GameServer.h"
+#include "core/Changes.h"
 #include "core/maths/Euler.h"
 #include "graphics/scenery/Scenery.h"
 #include "motion/NodeTweens.h"
@@ -78,13 +79,13 @@ void RopeSeriesHost::Present(RopeWorld& world) {
 
 void RopeSeriesHost::OnPointerFeedback() {
     PlaySound("untie_rope.pop");
-    WriteFooter();
 }
 
 void RopeSeriesHost::OnLateUpdate() {
     if (waiting) waiting->SetActive(!World() && (!IsContentWorkflowReady() || published.IsPublishedLoading()));
     if (!IsContentWorkflowReady()) return;
     KeepBoardClear();
+    if (World() && Changes(returnReason, World()->gestures.LastCancelReason)) WriteFooter();
     if (World() && solved != World() && World()->AllRopesRetracted()) NoteSolved();
 }
 

@@ -47,7 +47,7 @@ private:
     engine::SpriteRef chalk;        // drawn beside the buttons
     engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;
     engine::Ref<DadaZARA::RopeWorld> solved;
-    std::string advice;
+    std::string returnReason, advice;
 };
 
 }  // namespace RopeSeries

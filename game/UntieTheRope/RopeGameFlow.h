@@ -51,6 +51,7 @@ private:
     [[noreturn]] void GiveUp(std::string error, const std::string& line);
     void OnLevelReady(RopeWorld& world);
     void OnPointerFeedback();
+    void ExplainReturn();
     void OnRoundChanged();
     void SetWorldInteraction(bool enabled);
 
@@ -60,7 +61,7 @@ private:
     RopeGameState lastState = RopeGameState::Loading;
     float winTimer = 0;
     bool isLevelReady = false;
-    std::string lastLevelError;
+    std::string returnReason, lastLevelError;
 };
 
 }  // namespace UntieTheRope

@@ -226,7 +226,7 @@ TEST_F(Store, WhoseEndGoesHomeReadsWhy) {
     };
     EXPECT_TRUE(std::ranges::any_of(world.Handles, isRefused));
     stage.SeeToast("绳子太紧，或被勾住了，先挪近一点");
-    RopeRoad::DropBetweenHoles(stage);
+    stage.Press(RopeRoad::Pixel(world, world.Handles[0].Pin)).Slide("pause", 0.2).Lift();
     stage.SeeToast("绿圈亮起再松手");
 }
 
