@@ -641,7 +641,8 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     stage.See("27/6", 4);
     stage.See("拓展的奖励在这里领");
     stage.Tap("btn_openUpgradePanel").Gone("拓展的奖励在这里领").See("翻到这一页来领");
-    stage.Tap("toggle_extension").Gone("翻到这一页来领").Tap("UpgradeDessertshopPanel/close");
+    stage.Tap("toggle_extension").Gone("翻到这一页来领").See("收下这份奖励");
+    stage.Tap("ExtensionGrid_1/claim").Gone("收下这份奖励").Tap("UpgradeDessertshopPanel/close");
 
     stage.server.Refuse("/item/get_inventory", "", {.status = 503, .times = 100});
     stage.Kill();
@@ -656,6 +657,21 @@ TEST(DessertShop, WhoHasClaimedAnExpansionIsNotLedThereAgain) {
     OpenShop stage(R"({"shop":{"expansion":1,"expansionClaimed":[1]}})");
     Expand(stage);
     EXPECT_FALSE(stage.RunUntil([&] { return stage.Has("拓展的奖励在这里领"); }, 3));
+}
+
+// Not even the one that leads to the reward of a finished task.
+TEST(DessertShop, NoHandLeadsAwayFromARewardThatLiesBeforeHim) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"shop":{"expansion":2,"expansionClaimed":[1]}})");
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 2);
+        player.tasks.back().status = localserver::Task::Done;
+    });
+    Enter(stage.LogInAs(Rich));
+    stage.Tap("btn_openUpgradePanel").Tap("toggle_extension").See("wayToReward", 12);
+    EXPECT_TRUE(ScreenBox(stage["ExtensionGrid_2/claim"].node)
+                    .Contains(ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
 }
 
 TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {

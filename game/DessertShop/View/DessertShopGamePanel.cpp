@@ -161,8 +161,13 @@ Task DessertShopGamePanel::LeadToReward() {
     constexpr double LimitSeconds = 10;
     if (std::ranges::any_of(manager->CachedStatus().expansionRewards, &TrackReward::claimed)) co_return;
     const auto isThere = [this] { return manager->CachedStatus().ClaimableExpansions() > 0; };
-    if (!co_await Until(isThere, LimitSeconds) || GuidanceRunner::Current().IsRunning()) co_return;
-    GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_reward")});
+    GuidanceRunner& runner = GuidanceRunner::Current();
+    if (!co_await Until(isThere, LimitSeconds) || runner.IsRunning()) co_return;
+    for (const char* way : {"TaskGuide/dessert_reward", "TaskGuide/dessert_claim"}) {
+        const GuidanceRunHandle leg = runner.Start({.task = ConfigRegistry::Get<GuidanceTaskSO>(way)});
+        co_await Until([&] { return !runner.IsCurrent(leg); });
+        if (!runner.IsArrivalContinuation(leg)) co_return;
+    }
 }
 
 void DessertShopGamePanel::Celebrate(Node& what) {

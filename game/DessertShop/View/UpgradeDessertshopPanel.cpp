@@ -5,6 +5,7 @@
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Children.h"
@@ -220,6 +221,7 @@ void UpgradeDessertshopPanel::BuildExtensionGrids() {
         cell.node.SetName(Format("ExtensionGrid_{0}", level));
         cell.level = level;
         cell.SetIcon(icon(extensionLockedIcons), icon(extensionUnlockedIcons));
+        cell.button->node.Get<GuideAnchor>()->SetAnchorId(Format("dessert_expansion{0}", level));
         cell.button->clicked.Add({this, [this, level] { OnExtensionGridClaimClicked(level); }});
         extensionGrids.push_back(&cell);
     }
