@@ -40,6 +40,8 @@ public:
     // An animation came to its end; one that loops, each time round.
     Event<const std::string&> completed;
 
+    // All that it may show, none for what is lost.
+    const std::vector<SpriteRef>& Pictures() const { return pictures; }
     // What the figure covers at this moment, in the node's own space.
     Box Bounds() const;
 

@@ -21,6 +21,7 @@ public:
     ParticleStyle cloud;
 
     void SetSprite(const std::string& name);
+    const SpriteRef& Picture() const { return picture; }
     void Play();   // from the beginning, with the present `cloud`
     void Stop();   // gives no more; what flies ends by itself
     void Clear();  // all is gone at once

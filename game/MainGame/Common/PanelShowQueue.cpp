@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MainGame/Common/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "core/Changes.h"
@@ -137,6 +138,7 @@ TaskOf<bool> PanelShowQueue::LoadHead() {
         }
         co_await load;
     }
+    co_await Until([&panelKey] { return HasItsPictures(panelKey); }, LongestWaitForPictures);
     if (!Panels::Get(panelKey)) Log::Error("[PanelShowQueue] 面板 '{}' 预载失败，跳过该项。", panelKey);
     co_return Panels::Get(panelKey);
 }

@@ -1,21 +1,25 @@
 #include "MainGame/Common/Pictures.h"
 
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
-#include "ReZazeroveUI/Panels/Panels.h"
 #include "graphics/Texture.h"
+#include "ui/widgets/FigureView.h"
 #include "ui/widgets/Image.h"
+#include "ui/widgets/Particles.h"
 
 namespace MainGame {
 
 bool HasItsPictures(const Node& page) {
     bool hasAll = true;
-    page.EachInSubtree<Image>([&](Image& image) {
-        if (const SpriteRef& picture = image.Shown(); picture && picture->texture->IsOnItsWay()) hasAll = false;
-    });
+    const auto ask = [&](const std::shared_ptr<Texture>& texture) { hasAll &= !texture || !texture->IsOnItsWay(); };
+    const auto askFor = [&](const SpriteRef& picture) { ask(picture ? picture->texture : nullptr); };
+    page.EachInSubtree<Image>([&](const Image& image) { askFor(image.Shown()); });
+    page.EachInSubtree<FigureView>([&](const FigureView& figure) { std::ranges::for_each(figure.Pictures(), askFor); });
+    page.EachInSubtree<Particles>([&](const Particles& particles) { askFor(particles.Picture()); });
+    page.EachInSubtree<RawImage>([&](const RawImage& image) { ask(image.GetTexture()); });
     return hasAll;
 }
 
-bool HasItsPictures(PanelType page) {
+bool HasItsPictures(const PanelName& page) {
     const AbstractBasePanel* panel = Panels::Get(page);
     return !panel || HasItsPictures(panel->node);
 }

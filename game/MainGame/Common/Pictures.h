@@ -1,12 +1,18 @@
 #pragma once
 #include "MainGame/MainGame.h"
-#include "ReZazerove/Contracts/PanelType.h"
+#include "ReZazeroveUI/Panels/Panels.h"
 
 namespace MainGame {
 
-// For what comes up although nobody has asked for it: it comes whole or not yet. What has left the GPU is fetched again
-// by asking for it. A panel that is not loaded lacks nothing.
+// What comes up although nobody has asked for it comes whole. Whoever shows it asks right before, since pictures leave
+// the GPU when others come, and waits for so long at most:
+//
+//     co_await Until([] { return HasItsPictures(PanelType::TownPanel); }, LongestWaitForPictures);
+//     Panels::Show(PanelType::TownPanel);
+//
+// A panel that is not loaded lacks nothing.
 bool HasItsPictures(const Node& page);
-bool HasItsPictures(PanelType page);
+bool HasItsPictures(const PanelName& page);
+constexpr double LongestWaitForPictures = 2;  // seconds
 
 }  // namespace MainGame

@@ -2,6 +2,7 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
+#include "MainGame/Common/Pictures.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
 #include "MainGame/Profile/AvatarFrames.h"
@@ -9,7 +10,9 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "core/Children.h"
+#include "graphics/LatePicture.test.h"
 #include "ui/Interface.h"
+#include "ui/Sprites.h"
 #include "ui/widgets/Particles.h"
 #include "ui/widgets/Pieces.h"
 #include "ui/widgets/ScrollView.h"
@@ -30,6 +33,22 @@ constexpr const char* Photo = R"(<CharacterDisplay fallbackImage="photo" nameTex
 </CharacterDisplay>)";
 
 }  // namespace
+
+TEST(Pictures, OfEachKindAreMissed) {
+    LatePicture late;
+    ToolkitStage stage;
+    stage.App().Service<Sprites>().more = [&](const std::string& name) {
+        return std::make_shared<Sprite>(Sprite{.name = name, .texture = late.texture});
+    };
+    std::vector<const Node*> pages;
+    for (const char* picture : {R"(<Image sprite="late"/>)", R"(<Particles sprite="late"/>)", R"(<RawImage/>)",
+                                R"(<FigureView figure="people/xiaoman" clothes="late"/>)"})
+        pages.push_back(&stage.Place(fmt::format(R"(<Node active="false">{}</Node>)", picture)));
+    pages[2]->InSubtree<RawImage>()->SetTexture(late.texture);
+    for (const Node* page : pages) EXPECT_FALSE(HasItsPictures(*page));
+    late.Arrive();
+    for (const Node* page : pages) EXPECT_TRUE(HasItsPictures(*page));
+}
 
 TEST(CharacterDisplay, OnlyTheLastRequestShows) {
     ToolkitStage stage;

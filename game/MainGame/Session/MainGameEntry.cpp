@@ -3,6 +3,7 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Chat/DailyChatService.h"
 #include "MainGame/Common/People/Characters.h"
+#include "MainGame/Common/Pictures.h"
 #include "MainGame/Guides/Aim.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
@@ -295,13 +296,13 @@ void MainGameEntry::ShowMainSceneOnly() {
 // The hub is seen whole, with the view behind it. A cut-scene or story that waits for the player begins first, or the
 // hub would flash by before it.
 Task MainGameEntry::MarkReadyBehindStory() {
-    constexpr double Painting = 2, Choosing = 1, Opening = 3, FadingIn = 0.4;  // seconds; the first three at most
+    constexpr double Choosing = 1, Opening = 3, FadingIn = 0.4;  // seconds; the first two at most
     if (readinessMarked) co_return;
     const auto visit = Backstage::Enter();
     if (orchestrator->IsCutsceneOnItsWay())
         co_await Until([this] { return !orchestrator->IsCutsceneOnItsWay(); }, Opening);
     else
-        co_await Until([] { return HubMoment::IsStoryPlaying() || HubMoment::IsHubWhole(); }, Painting);
+        co_await Until([] { return HubMoment::IsStoryPlaying() || HubMoment::IsHubWhole(); }, LongestWaitForPictures);
     const auto isDecided = [] { return HubMoment::IsStoryPlaying() || StoryTriggerQueue::Current().IsIdle(); };
     if (co_await Until(isDecided, Choosing) && HubMoment::IsStoryPlaying()) {
         co_await Until([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, Opening);

@@ -161,6 +161,18 @@ TEST_F(Chains, ALaterStepTurnsToAWholeTown) {
     stage.See("TownPanel", 0.5);
 }
 
+TEST_F(Chains, APanelComesWhole) {
+    constexpr const char* Page = "EquipAndFashionIntroPanel";
+    LatePicture picture;
+    Panels::Preload(Page);
+    Panels::Get(Page)->node.AddChild("late", Node::Shape::Rectangle).Add<RawImage>().SetTexture(picture.texture);
+    orchestrator->StartChain(Of({{.stepType = Panel, .panelKey = Page}}));
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has(Page));
+    picture.Arrive();
+    stage.See(Page, 0.5);
+}
+
 // The door has opened on a town that takes no tap.
 TEST_F(Chains, ACutsceneThatIsLateSaysSo) {
     stage.server.Delay("/files/{bundle}", 8s, 4);

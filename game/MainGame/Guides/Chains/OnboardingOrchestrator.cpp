@@ -98,6 +98,13 @@ ConditionWait UntilStoryHasLeft() {
     return Until(hasLeft, LimitSeconds);
 }
 
+// For what a step opens by itself. What he opened meanwhile, or what came by itself, would lie over it.
+Task UntilWhole(std::function<bool()> hasItsPictures) {
+    const Attention::Turn turn = Attention::Current().Seize("a page on its way");
+    const BlockedTaps blocked(Application::Current().world.Scene());
+    co_await Until(hasItsPictures, LongestWaitForPictures);
+}
+
 void PreloadPanel(PanelType panel) {
     if (Panels::Get(panel)) return;
     Log::Info("[OnboardingOrchestrator] 预载面板 '{}'", EnumName(panel));
@@ -180,7 +187,10 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
             continue;
         }
         co_await UntilScreenIsClear();  // of the reward of the step before, for one
-        if (step.fromTown) co_await TurnToTown();
+        if (step.fromTown) {
+            co_await UntilWhole(HubMoment::HasTownItsPictures);
+            HubMoment::ShowTown();
+        }
         if (index > firstStep && chain->steps[index - 1].stepType == OnboardingStepType::Story) {
             if (step.stepType == OnboardingStepType::Story) co_await TurnPage();
             if (step.stepType == OnboardingStepType::Guide) co_await UntilStoryHasLeft();  // or it lies in its shade
@@ -193,15 +203,6 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
         if (isUndone) co_return AbortChain(*chain, fmt::format("步骤 '{}' 没有办成", step.stepId));
     }
     CompleteChain(chain, report);
-}
-
-// What he opened meanwhile, or what came by itself, would lie over it.
-Task OnboardingOrchestrator::TurnToTown() {
-    constexpr double LongestWaitForPictures = 2;
-    const Attention::Turn turn = Attention::Current().Seize("a town on its way");
-    const BlockedTaps blocked(Application::Current().world.Scene());
-    co_await Until(HubMoment::HasTownItsPictures, LongestWaitForPictures);
-    HubMoment::ShowTown();
 }
 
 Task OnboardingOrchestrator::PauseAfter(OnboardingStep step) {
@@ -279,7 +280,7 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference
     if (dissolving.Running()) dissolving.Stop(), cutscene.Release();
     LoadCutscene(file);
     {
-        constexpr double Patience = 1, LongestWaitForPictures = 1;
+        constexpr double Patience = 1;
         const BlockedTaps blocked(node);  // until it is there, the hub would take them
         Templates& screens = Application::Current().Service<Templates>();
         if (!co_await Until([this] { return cutscene.File().Done(); }, Patience))
@@ -370,6 +371,7 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::RunGuide(std::string flowId
     co_await Panels::PreloadAsync(PanelType::GuideOverlayPanel);
     if (!Panels::Get(PanelType::GuideOverlayPanel)) co_return "面板 'GuideOverlayPanel' 预载失败";
     co_await UntilScreenIsClear();  // a pop-up may have come meanwhile
+    co_await UntilWhole([] { return HasItsPictures(PanelType::GuideOverlayPanel); });
 
     Awaited<bool> completed;
     SignalBus::Subscribe<GuideFlowEndedSignal>({&completed, [&](const GuideFlowEndedSignal& signal) {
@@ -389,6 +391,7 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::ShowPanel(std::string panel
     Log::Info("[OnboardingOrchestrator] 展示面板 '{}'，等待关闭信号", panelKey);
     co_await Panels::PreloadAsync(panelKey);
     if (!Panels::Get(panelKey)) co_return fmt::format("Panel 步骤面板 '{}' 加载失败", panelKey);
+    co_await UntilWhole([&panelKey] { return HasItsPictures(panelKey); });
 
     Awaited<bool> closed;
     SignalBus::Subscribe<OnboardingPanelClosedSignal>({&closed, [&](const OnboardingPanelClosedSignal& signal) {

@@ -56,7 +56,6 @@ private:
     Step Execute(const OnboardingStep& step, std::string storyState);
     Step PlayCutscene(AssetReference<Template> file);
     static Step ShowPanel(std::string panelKey);
-    static Task TurnToTown();
     static Task PauseAfter(OnboardingStep step);
     void CompleteChain(const Chain& chain, Report report);
     void AbortChain(const OnboardingChainSO& chain, const std::string& reason);

@@ -20,7 +20,6 @@ void StoryBackdrop::Show(const std::string& bgId, const std::string& packKey) {
 
 // It is there once it can be seen: a stage line shows nothing else, and would be over before.
 Task StoryBackdrop::AwaitInstance(std::string address) {
-    constexpr double LongestWaitForPictures = 3;  // seconds
     co_await instance.Wait();
     if (instance.Node()) {
         co_await Until([this] { return HasItsPictures(node); }, LongestWaitForPictures);

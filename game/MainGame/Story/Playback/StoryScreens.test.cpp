@@ -135,7 +135,7 @@ TEST_F(StoryScreens, AStageLineWaitsForThePicturesOfItsPlace) {
     wall.Add<Image>().SetSprite(std::make_shared<Sprite>(Sprite{.texture = picture.texture}));
     Play("… # bg:咖啡厅 # hideConversation:1\none");
     stage.See("backdrop/cafe");
-    stage.Run(2.5);
+    stage.Run(1.5);
     EXPECT_NE(Words().text, "one");
     picture.Arrive();
     stage.Run(1.5);
