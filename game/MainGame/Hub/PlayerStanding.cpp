@@ -2,11 +2,13 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "ServerConnection/Requests/ServerClock.h"
 #include "core/formats/Time.h"
+#include "ui/Canvas.h"
 #include "ui/widgets/Control.h"
 
 namespace MainGame {
 
-// The time left to live, in the hub's top bar. It shows from the moment that it begins to run.
+// The time left to live, in the hub's top bar. It shows from the moment that it begins to run. The heart is pale when
+// it has run out.
 class PlayerStanding : public Component {
 public:
     DESCRIBE(PlayerStanding, Component, life)
@@ -20,6 +22,7 @@ private:
         if (!profile) return;
         const auto end = ParseInstant(profile->LifeExpireAt, TimeZone::Utc);
         life->node.SetActive(end.has_value());
+        life->FaceIcon()->node.GetOrAdd<GreyOut>().SetAmount(profile->IsWeak() ? 0.7f : 0);
         counting.Stop();
         if (end) counting = Start(CountDownTo(*end));
     }

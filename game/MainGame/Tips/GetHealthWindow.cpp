@@ -1,7 +1,28 @@
-#include "MainGame/MainGame.h"
+#include "MainGame/Core/ShownData.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
 namespace MainGame {
+
+// Shows one of two nodes: whether life still runs, or has run out.
+class LifeSigns : public Component {
+public:
+    DESCRIBE(LifeSigns, Component, beating, weak)
+
+protected:
+    void OnEnabled() override { shown.Open(*this, &LifeSigns::Refresh, {UserDataService::Current()}); }
+
+private:
+    void Refresh() {
+        const UserData* profile = UserDataService::Current().Profile();
+        const bool isWeak = profile && profile->IsWeak();
+        beating->SetActive(!isWeak);
+        weak->SetActive(isWeak);
+    }
+
+    Ref<Node> beating, weak;
+    ShownData shown;
+};
 
 // How to gain life, and the way to the capsules.
 class GetHealthWindow : public BasePanel {
@@ -15,6 +36,6 @@ private:
     }
 };
 
-REGISTER(GetHealthWindow)
+REGISTER(LifeSigns, GetHealthWindow)
 
 }  // namespace MainGame

@@ -5,11 +5,14 @@
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Common/Tooltips.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Platform/ScreenCaptureGuard.h"
 #include "core/Children.h"
+#include "localserver/World.h"
+#include "ui/Canvas.h"
 #include "ui/Interface.h"
 
 using namespace MainGame;
@@ -126,4 +129,20 @@ TEST(Tips, ThePlusBesideTheLifeSaysHowToGetMore) {
     stage.Tap("life").See("延长生命");
     stage.Tap("知道了").Gone("GetHealthWindow");
     stage.Tap("life").Tap("打开背包").Gone("GetHealthWindow").See("BagPanel");
+}
+
+TEST(Tips, WhoseLifeHasRunOutReadsThatHeIsWeak) {
+    ToolkitStage stage;
+    const auto& heart = stage["life/sign"].As<GreyOut>();
+    EXPECT_EQ(heart.Amount(), 0);
+    stage.Tap("life").See("走到零，你会变得虚弱");
+    EXPECT_FALSE(stage.Has("你现在很虚弱"));
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.lifeExpiresAt = world.Now() - 60;
+        player.dead = true;
+    });
+    UserDataService::Current().RefreshProfile();
+    stage.See("你现在很虚弱");
+    EXPECT_FALSE(stage.Has("走到零，你会变得虚弱"));
+    EXPECT_GT(heart.Amount(), 0);
 }
