@@ -42,6 +42,7 @@ ModalPushPresenter::ModalPushPresenter(PushDeliveryGate& gate) : DataService("Mo
 void ModalPushPresenter::Forget() {
     trainingTipLedger.Clear();
     incomeLedger.Clear();
+    ownPush.reset();
     MainGameLongConnectionHost::ClearPendingPopups();
 }
 
@@ -90,9 +91,9 @@ void ModalPushPresenter::OnFriendTrainingFinished(const FriendTrainingCompletedF
                   fact.phase.empty() ? "<null>" : fact.phase);
         return TrainingVideoFlow::Current().OnPendingVideoPush();
     }
-    if (fact.trainingType == TrainingType::Own)
-        return TrainingVideoFlow::Current().RouteSelfTrainingFinished({this, [=, this] { ShowTrainingTip(fact); }});
-    ShowTrainingTip(fact);
+    if (fact.trainingType != TrainingType::Own) return ShowTrainingTip(fact);
+    ownPush = fact;
+    TrainingVideoFlow::Current().RouteSelfTrainingFinished({this, [=, this] { ShowTrainingTip(fact); }});
 }
 
 // Push and answer both tell of it.
@@ -119,7 +120,9 @@ Task ModalPushPresenter::TellThatItCounted(FriendTrainingCompletedFact fact) {
     } else {
         co_await TrainingDataService::Current().RefreshSelf();  // for a push that is just being confirmed
     }
-    if (!trainingTipLedger.Knows(KeyOf(fact, false))) ToastInTurn(GetText("培训完成"));
+    if (trainingTipLedger.Knows(KeyOf(fact, false))) co_return;
+    if (ownPush && ownPush->trainingId == fact.trainingId) co_return ShowTrainingTip(*ownPush);
+    ToastInTurn(GetText("培训完成"));
 }
 
 Task ModalPushPresenter::ResolveAndShow(FriendTrainingCompletedFact fact) {

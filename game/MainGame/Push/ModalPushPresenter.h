@@ -2,12 +2,8 @@
 #include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Core/DataService.h"
 #include "ServerConnection/Pushes/DedupLedger.h"
+#include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/OwnTask.h"
-
-namespace ReZazerove {
-struct CoinBalanceChangedFact;
-struct FriendTrainingCompletedFact;
-}  // namespace ReZazerove
 
 namespace MainGame {
 
@@ -36,6 +32,8 @@ private:
 
     PushDeliveryGate& gate;
     DedupLedger<std::string> trainingTipLedger{128}, incomeLedger{16};
+    // What the last push said of his own lesson. It may come while nobody can confirm it, and the answer be lost.
+    std::optional<FriendTrainingCompletedFact> ownPush;
     std::vector<OwnTask> resolving;
 };
 

@@ -219,6 +219,7 @@ TEST(LessonWindow, IsNotHeldByASettlementThatTakesLong) {
 }
 
 // The server has counted it, and its answer with the gains is lost: then the push finds no line to confirm it, either.
+// It has the gains, too.
 TEST(LessonWindow, TellsInTheEndThatALessonInDoubtHasCounted) {
     School stage;
     stage.OpenDueLesson();
@@ -226,17 +227,18 @@ TEST(LessonWindow, TellsInTheEndThatALessonInDoubtHasCounted) {
     stage.server.Refuse("/game/training/current", "", {.status = 503, .times = 100});
     stage.Tap("VideoPopupWindow/Button Play").SeeToast("操作进行中", 60);
     stage.server.ForgetTroubles();
-    stage.SeeToast("培训完成", 40);
-    EXPECT_FALSE(stage.Has("TrainFinishTipWindow"));
+    stage.See("TrainFinishTipWindow", 40);
+    EXPECT_EQ(stage.Said("IQ+0, EQ+0, AQ+0"), 0u);
     EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
-// Nor can the push be confirmed then. The answer has the gains; if it is lost, too, he reads at least that it counted.
+// Nor can the push be confirmed then. If answer and push are lost, he reads at least that it counted.
 TEST(LessonWindow, TellsOfItsEndThoughTheServerCannotBeAskedForAWhile) {
     for (const bool isAnswered : {true, false}) {
         SCOPED_TRACE(isAnswered);
         School stage;
         stage.OpenDueLesson();
+        stage.server.LosePushes(!isAnswered);
         if (!isAnswered) stage.server.Cut(MarkWatched);
         stage.server.Refuse("/game/training/current", "", {.status = 503, .times = 3});
         stage.Tap("VideoPopupWindow/Button Play").Run(40);
