@@ -7,6 +7,7 @@
 #include "ReZazerove/SignalBus.h"
 #include "motion/NodeTweens.h"
 #include "tour/Hands.h"
+#include "ui/Interface.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/Pieces.h"
 #include "ui/widgets/ScrollView.h"
@@ -275,6 +276,28 @@ TEST(GuidanceTip, TheHandHidesNeitherWordsAboveABarNorTheNextTab) {
         for (Node* other : screen.Find("bar")->Children())
             EXPECT_TRUE(other == tab || ScreenBox(*other->Find("sign")).Intersection(wrist).Empty())
                 << "it lies on " << other->Get<Tab>()->text;
+    }
+}
+
+// As in the hub, where a task lies between its tabs and the free meadow.
+TEST(GuidanceTip, TheCornerOfItsAdvicePointsAtNothingThatLiesBetween) {
+    GuideStage stage;
+    for (Node* button : {stage.one, stage.two, stage.three}) button->SetActive(false);
+    Node& screen = stage.Place(R"(<Node anchor="bottomFill" height="400">
+        <Image name="task" style="card" anchor="bottomFill" left="32" right="32" bottom="226" height="148">
+          <Label text="请高远成为顾客，请高远成为顾客，请高远成为顾客" wrap="false" anchor="fill" left="24" right="24"/>
+        </Image>
+        <Row name="bar" equal="true" anchor="bottomFill" height="176">
+          <Tab icon="icons/tab-town" text="小镇"/><Tab icon="icons/tab-people" text="人脉"/><Tab icon="icons/tab-learn" text="学习"/>
+        </Row></Node>)");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    for (Node* tab : screen.Find("bar")->Children()) {
+        EnsureAnchor(tab, "a");
+        GuidanceTipPanel::Instance()->ShowTip("a", "认识的人都在“人脉”里");
+        stage.Run(0.3);
+        const Node& tail = *stage["hint"].node.Find("tail");
+        const glm::vec2 end = stage.App().Service<Interface>().ToScreen(tail, {0, 24});
+        EXPECT_FALSE(tail.Active() && ScreenBox(*screen.Find("task")).Contains(end)) << tab->Get<Tab>()->text;
     }
 }
 

@@ -64,8 +64,9 @@ Box FaceOf(const Box& person) {
 }
 
 // What lies on a screen. A place is a house, or somebody's card: what it is called is written on it. A piece is what
-// lies on a board, such as a bottle; other pictures are scenery, but for those of the target.
-enum class Kind : uint8_t { Words, Bar, Plate, Face, Button, Place, Piece, OwnPicture, Picture };
+// lies on a board, such as a bottle; other pictures are scenery, but for those of the target. From the place on, their
+// boxes have empty corners.
+enum class Kind : uint8_t { Words, Bar, Plate, Face, Button, Card, Piece, Place, OwnPicture, Picture };
 
 struct Thing {
     Box place;
@@ -84,8 +85,8 @@ struct Cost {
 constexpr float Told = 1600, Named = 400, Scenery = 100;
 
 Cost CostOf(Kind kind) {
-    static constexpr Cost Costs[] = {{8, Told},  {8, Told},  {0.5f, Told}, {6, Told},      {1, Told},
-                                     {1, Named}, {2, Named}, {2, Scenery}, {0.3f, Scenery}};
+    static constexpr Cost Costs[] = {{8, Told},    {8, Told},  {0.5f, Told}, {6, Told},    {1, Told},
+                                     {0, Scenery}, {2, Named}, {1, Named},   {2, Scenery}, {0.3f, Scenery}};
     static_assert(std::size(Costs) == static_cast<size_t>(Kind::Picture) + 1);
     return Costs[static_cast<size_t>(kind)];
 }
@@ -96,6 +97,7 @@ std::optional<Kind> KindOf(const Image& picture, const Node& target, const Node*
     const bool isOwn = picture.node.IsBelow(target);
     const bool isSign = !isOwn && (sprite.starts_with("icons/") || sprite.starts_with("ui/tag"));  // as of a price
     if (sprite == "ui/bubble") return Kind::Words;
+    if (!isOwn && sprite == "ui/card") return Kind::Card;
     if (isSign || sprite.starts_with("ui/plate/")) return Kind::Plate;
     if (!control || !picture.node.IsBelow(*control)) return std::nullopt;
     return isOwn ? Kind::OwnPicture : control->Get<Control>() ? Kind::Picture : Kind::Piece;
@@ -277,6 +279,41 @@ float Apart(const Box& note, const Hand& hand) {
     return CostOfWay((nearest + Distance(note, hand.tip)) / 2);
 }
 
+// From the edge of a note to the nearest part of its hand.
+struct Way {
+    Box note;
+    glm::vec2 foot, end;
+    float outwards;  // degrees, from straight up and anticlockwise
+};
+
+Way WayTo(const Hand& hand, const Box& note) {
+    constexpr float Corner = 44, Lip = 7;
+    const Box edge{note.min + glm::vec2(0, Lip), note.max};
+    const auto parts = hand.Parts();
+    const Box part = *std::ranges::min_element(
+        parts, {}, [&](const Box& one) { return Distance(edge, one.Centre()) - one.Size().x / 2; });
+    const glm::vec2 middle = part.Centre(), away = glm::max(edge.min - middle, middle - edge.max);
+    const bool isBefore = middle.x < edge.min.x, isBelow = middle.y < edge.min.y;
+    const glm::vec2 aside{isBefore ? edge.min.x : edge.max.x, edge.Centre().y};
+    const glm::vec2 along{std::clamp(middle.x, edge.min.x + Corner, edge.max.x - Corner),
+                          isBelow ? edge.min.y : edge.max.y};
+    const glm::vec2 foot = away.x > away.y ? aside : along;
+    return {note, foot, glm::clamp(foot, part.min, part.max),
+            away.x > away.y ? (isBefore ? 90.0f : -90.0f) : (isBelow ? 180.0f : 0.0f)};
+}
+
+// Whether a note could seem to speak of something else that lies there. It doesn't speak of what it stands on itself.
+bool IsFree(const Way& way, const Box& own, const std::vector<Thing>& others) {
+    constexpr float Width = 40;  // of the corner, as it is drawn
+    const glm::vec2 across = std::abs(way.outwards) == 90 ? glm::vec2(0, Width / 2) : glm::vec2(Width / 2, 0);
+    const Box all{glm::min(way.foot, way.end) - across, glm::max(way.foot, way.end) + across};
+    return std::ranges::none_of(others, [&](const Thing& thing) {
+        return thing.kind < Kind::Place && !all.Intersection(thing.place).Empty() &&
+               !own.Contains(thing.place.Centre()) && !thing.place.Contains(way.note.Centre()) &&
+               !(thing.kind == Kind::Button && thing.place.Contains(way.end));
+    });
+}
+
 void Put(Node& hand, Node& finger, const Hand& chosen, glm::vec2 middle) {
     const glm::vec2 way = chosen.tip - middle;
     const float angle = chosen.direction + 45;  // it is drawn as coming from the lower right
@@ -287,22 +324,14 @@ void Put(Node& hand, Node& finger, const Hand& chosen, glm::vec2 middle) {
     finger.SetScale(chosen.size);
 }
 
-// The corner of a note that points at its finger, on the edge that is nearest to that.
-void PointTail(Node& note, const Box& place, glm::vec2 tip) {
-    constexpr float Corner = 44, Lip = 7, Lean = 35;
-    const Box edge{place.min + glm::vec2(0, Lip), place.max};
-    const glm::vec2 away = glm::max(edge.min - tip, tip - edge.max);
-    const bool isBeside = away.x > away.y;
-    const glm::vec2 foot = isBeside ? glm::vec2(tip.x < edge.min.x ? edge.min.x : edge.max.x, edge.Centre().y)
-                                    : glm::vec2(std::clamp(tip.x, edge.min.x + Corner, edge.max.x - Corner),
-                                                tip.y < edge.min.y ? edge.min.y : edge.max.y);
-    const glm::vec2 way = tip - foot;
-    const float outwards = isBeside ? (way.x < 0 ? 90.0f : -90.0f) : (way.y < 0 ? 180.0f : 0.0f);
-    const float lean = std::remainder(glm::degrees(std::atan2(-way.x, way.y)) - outwards, 360.0f);
+void PointTail(Node& note, const Way& way) {
+    constexpr float Lean = 35;
+    const glm::vec2 along = way.end - way.foot;
+    const float lean = std::remainder(glm::degrees(std::atan2(-along.x, along.y)) - way.outwards, 360.0f);
     Node& tail = *note.Find("tail");
     tail.SetActive(true);
-    tail.SetAnchoredPosition(foot - place.Centre());
-    tail.SetAngle(outwards + std::clamp(lean, -Lean, Lean));
+    tail.SetAnchoredPosition(way.foot - way.note.Centre());
+    tail.SetAngle(way.outwards + std::clamp(lean, -Lean, Lean));
 }
 
 }  // namespace
@@ -312,6 +341,7 @@ void PointTail(Node& note, const Box& place, glm::vec2 tip) {
 // them.
 void PointAt(Node& hand, const Node& target, Node* note) {
     constexpr float Button = 250;  // how much farther a note may stand, so that its hand need not cover a button
+    constexpr float Parted = 150;  // and so that nothing else lies between the two
     const Node& space = *hand.Parent();
     const Box own = BoxIn(space, target);
     const std::vector<Thing> others = WhatMatters(space, target);
@@ -329,14 +359,16 @@ void PointAt(Node& hand, const Node& target, Node* note) {
         for (const Choice& choice : hands)
             for (const Spot& spot : spots) {
                 if (Button * choice.cost + spot.least >= least) break;
-                const float cost = Button * choice.cost + spot.cost + Apart(spot.place, choice.hand);
+                float cost = Button * choice.cost + spot.cost + Apart(spot.place, choice.hand);
+                if (cost < least && !IsFree(WayTo(choice.hand, spot.place), own, others)) cost += Parted;
                 if (cost >= least) continue;
                 least = cost;
                 chosen = choice.hand;
                 place = spot.place;
             }
         note->SetPosition({place.Centre(), 0});
-        PointTail(*note, place, chosen.tip);
+        const Way way = WayTo(chosen, place);
+        IsFree(way, own, others) ? PointTail(*note, way) : note->Find("tail")->SetActive(false);
     }
     if (finger) Put(hand, *finger, chosen, own.Centre());
 }

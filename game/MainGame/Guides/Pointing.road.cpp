@@ -100,7 +100,9 @@ void PointAtAll(Player& player, const std::string& page) {
 void PointAtFriend(Player& player, const char* tab, const char* name, const std::string& page) {
     player.Tap("friendsTab").Tap(tab).Tap(std::string("FriendsClientsWindow/") + name).See("MyTeamPanel");
     PointAtAll(player, page);
-    player.Tap("btn_back").Gone("MyTeamPanel");
+    player.Tap("btn_story").See("StoryListWindow");
+    PointAtAll(player, page + "-stories");
+    player.Tap("StoryListWindow/close").Gone("StoryListWindow").Tap("btn_back").Gone("MyTeamPanel");
 }
 
 ROAD("hands") {
