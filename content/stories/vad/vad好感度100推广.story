@@ -16,8 +16,8 @@
     @ljh/laugh 英雄所见略同。他总算能光明正大地吃蛋糕了。
     | Just what I thought. He can finally eat cake without hiding.
 
-@ljh/smile 生意做起来，就有 D 进账。左区一份、右区一份，像碰杯一样碰到一起，就成了财富。
-| Good business earns you D. Clink one from your left side with one from your right, and that's wealth.
+@ljh/smile 生意做起来，就有业绩，镇上管它叫 D。左区一份、右区一份，像碰杯一样碰到一起，就成了财富。
+| What good business earns you, the town calls D. Clink one from your left side with one from your right, and that's wealth.
 @ljh/smile 好感度都满了，水已经烧开啦。去向他推广吧，别等凉了。
 | He couldn't be fonder of you, so the water's boiled. Go and make your pitch before it cools.
 -> DONE

@@ -1,6 +1,6 @@
 // Sends the player to 高远's list of stories, where "vad好感度70" waits.
 === 哨声 ===
-身后传来一声哨响，吹到一半，漏了气。
+身后传来一声哨响，吹到一半，漏了气。 # bg:咖啡厅
 | A whistle sounds behind you, and runs out of breath halfway.
 @zsf/worry {{nickname}}，那个……我有件事，没跟别人讲过。
 | {{nickname}}, um... there's something I've never told anybody.
