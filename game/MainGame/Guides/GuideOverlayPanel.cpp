@@ -44,6 +44,14 @@ void GuideMaskBorders::OnBuilt() {
     lightBaseAlpha = light->color.ToVector().a;
 }
 
+void GuideMaskBorders::Appear() {
+    constexpr float FadeSeconds = 0.3f;
+    auto& group = node.GetOrAdd<CanvasGroup>();
+    group.SetAlpha(0);
+    node.SetActive(true);
+    FadeTo(group, 1, FadeSeconds);
+}
+
 void GuideMaskBorders::SetHoleFromAnchor(const Node& anchorRect, float padding) {
     LayoutHole(WholeOf(node, anchorRect).Grown(padding));
     StopPulses();
@@ -183,7 +191,7 @@ void GuideOverlayPanel::OnStepEntered(const GuideStepEnteredSignal& signal) {
     if (!TakesTaps(anchor->Target()))
         Log::Warning("[GuideOverlayPanel] anchor '{}' 的目标不接受点击，点击镂空只会步进", signal.AnchorId);
     node.SetActive(true);
-    maskBorders->node.SetActive(true);
+    if (!maskBorders->node.Active()) maskBorders->Appear();
     maskBorders->SetGuideImageVisible(!signal.HideGuideImage);
     SetHint(*hintRoot, *hintText, signal.HintLocKey);
     Hold(*anchor);

@@ -23,6 +23,7 @@ class GuideMaskBorders : public Component {
 public:
     static constexpr bool HasRectangle = true;
 
+    void Appear();
     void SetHoleFromAnchor(const Node& anchorRect, float padding);    // and begins to pulse
     bool RefreshHolePosition(const Node& anchorRect, float padding);  // unless that has moved by a unit at most
     void CloseHole();                                                 // all is dim

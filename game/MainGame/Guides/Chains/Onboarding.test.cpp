@@ -220,6 +220,15 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenTwoStories) {
     stage.Gone("sheet/cafe", 2);
 }
 
+TEST(NewPlayer, SeesNoBrightTownBetweenTheHorsesLastWordsAndTheFirstHand) {
+    GameStage stage;
+    stage.frameSeconds = 0.04;
+    stage.LogInAs(Beginner).ReadStory().ReadStory();
+    for (; !stage.Has("GuideOverlayPanel/finger"); stage.Frame())
+        ASSERT_TRUE(stage.Has("dusk") || stage.Has("GuideOverlayPanel/mask"));
+    stage.Gone("dusk", 1);
+}
+
 // He stands there, too.
 TEST_F(Chains, WhoseStoryEndsIsNotSeenAgainOnHisPageThatCloses) {
     stage.Open(PanelType::MyTeamPanel);

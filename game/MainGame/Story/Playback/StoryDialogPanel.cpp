@@ -1,6 +1,7 @@
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Guides/Dusk.h"
 #include "MainGame/Guides/SingleClickGuide.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
@@ -114,7 +115,8 @@ void StoryDialogPanel::OnEnter() {
 
 // Whoever has talked leaves first, with his words: others, or he himself, may stand behind them.
 Tween StoryDialogPanel::PlayCustomExitAnimation(Callback) {
-    if (Place()) shade->SetAlpha(0);
+    if (!Place() && hasShownFirstLine) LeaveDusk(shade->node.InSubtree<Image>()->color);
+    shade->SetAlpha(0);
     return Sequence()
         .Append(FadeTo(*contentGroup, 0, FarewellSeconds))
         .Call(this, [this] { bystanders.ReturnAtOnce(); })
