@@ -7,7 +7,8 @@
 namespace MainGame {
 
 struct LoginFailedWindowContext {
-    std::string createAccountUrl;  // blank: the window's own
+    std::string createAccountUrl = {};  // blank: the window's own
+    Delegate<void()> onCreateAccount = {};
 };
 
 // There is no account for the number: make one on the account provider's page, or type another number.
@@ -21,6 +22,7 @@ public:
 
 private:
     std::string createAccountUrl;
+    Delegate<void()> onCreateAccount;
 };
 
 }  // namespace MainGame

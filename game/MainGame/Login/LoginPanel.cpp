@@ -138,7 +138,6 @@ void LoginPanel::OnUserNeedToggleChanged(const std::string& isOn) {
 void LoginPanel::MarkUserAgreementAccepted() {
     LoginPanelService::MarkUserAgreementAccepted();
     userNeedToggle->SetOnSilently(true);
-    if (consentError->Active()) UpdateStatus("");
     consentError->SetActive(false);
 }
 
@@ -244,7 +243,6 @@ Task LoginPanel::LoginRoutine() {
         Log::Warning("[LoginPanel] 未勾选《用户协议》/《隐私政策》，拦截登录并提示。");
         Toast("请先阅读并同意《用户协议》和《隐私政策》");
         consentError->SetActive(true);
-        UpdateStatus("请先阅读并同意《用户协议》和《隐私政策》", true);
         co_return;
     }
     SetSubmitting(true);
@@ -404,7 +402,8 @@ void LoginPanel::OnAccountNotFound() {
     Log::Warning(
         "[LoginPanel] 服务端返回账号不存在（AuthMessages.THIRD_PARTY_PUSH_LOGIN_USER_NOT_FOUND），弹出 "
         "LoginFailedWindow。");
-    Panels::Load(PanelType::LoginFailedWindow, LoginFailedWindowContext());
+    Panels::Load(PanelType::LoginFailedWindow,
+                 LoginFailedWindowContext{.onCreateAccount = {this, [this] { UpdateStatus(""); }}});
 }
 
 void LoginPanel::ShowLoginErrorWindow(const std::string& title, const std::string& message) {

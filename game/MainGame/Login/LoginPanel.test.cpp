@@ -102,7 +102,9 @@ TEST_F(Login, LetsAReturningPlayerInByItself) {
 
 TEST_F(Login, SaysWhyANumberIsRefusedAndGivesTheButtonBack) {
     Submit("10086");
+    EXPECT_NE(stage["status"].Text(), "");
     stage.Tap("btn_create").Gone("LoginFailedWindow", 1);
+    EXPECT_EQ(stage["status"].Text(), "") << "he may come back with an account";
     EXPECT_EQ(stage.Device().links, std::vector<std::string>{stage.server.Url() + "/accounts/new"});
 
     Submit(Banned);
@@ -256,14 +258,13 @@ TEST_F(Login, RenewsItselfThoughAnswersAreLost) {
 
 TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {
     stage.Type("phone", Returning).Tap("login").See("consentError");
-    EXPECT_EQ(stage["status"].Text(), "请先阅读并同意《用户协议》和《隐私政策》");
+    EXPECT_EQ(stage["status"].Text(), "") << "the toast says it";
     TapFirstLink("consent");
     stage.See("agreement/scroll/午后小镇是一款");
     stage.Tap("userAgreementButton");
     EXPECT_TRUE(UserAgreementLocalStore::IsAccepted());
     EXPECT_TRUE(stage["agree"].As<Toggle>().On());
     EXPECT_FALSE(stage.Has("consentError"));
-    EXPECT_EQ(stage["status"].Text(), "");
     stage.Gone("UserAgreementPanel").Tap("agree");
     EXPECT_FALSE(UserAgreementLocalStore::IsAccepted());
 }
