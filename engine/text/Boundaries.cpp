@@ -1,5 +1,6 @@
 #include "text/Boundaries.h"
 
+#include <algorithm>
 #include <stdexcept>
 #include <string>
 
@@ -23,6 +24,18 @@ UBreakIterator* IteratorFor(Boundary kind) {
     return iterator.getAlias();
 }
 
+// 《隐私政策》 stands on one line.
+void KeepTitles(std::span<const char32_t> text, std::vector<char>& behind) {
+    constexpr size_t Longest = 10;
+    for (size_t first = 0; first < text.size(); ++first) {
+        if (text[first] != U'《') continue;
+        const auto title = text.subspan(first, std::min(Longest, text.size() - first));
+        const auto length = std::ranges::find(title, U'》') - title.begin();
+        if (static_cast<size_t>(length) < title.size())
+            std::fill_n(behind.begin() + static_cast<ptrdiff_t>(first), length, false);
+    }
+}
+
 }  // namespace
 
 void FindBoundaries(std::span<const char32_t> text, Boundary kind, std::vector<char>& behind) {
@@ -43,6 +56,7 @@ void FindBoundaries(std::span<const char32_t> text, Boundary kind, std::vector<c
         while (next != UBRK_DONE && next < end) next = ubrk_next(iterator);
         behind[i] = next == end;
     }
+    if (kind == Boundary::ChineseLine) KeepTitles(text, behind);
 }
 
 }  // namespace engine

@@ -7,7 +7,8 @@ namespace engine {
 
 enum class Boundary {
     Line,         // a line may end here
-    ChineseLine,  // the same, with curly quotes as the opening and closing marks that they are in Chinese
+    ChineseLine,  // the same, with curly quotes as the opening and closing marks that they are in Chinese, and a
+                  // short 《title》 in one piece
     Sign,         // what a reader takes for one character ends here: a letter with its accents, a flag, a family
 };
 

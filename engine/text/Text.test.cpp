@@ -60,8 +60,9 @@ TEST_F(Text, BreaksLinesAsReadersExpect) {
         std::vector<std::string> lines;
     } cases[] = {
         {"今天天气很好", 4, {"今天天气", "很好"}},
-        {"今天天气，很好", 4, {"今天天", "气，很好"}},          // no comma at the start of a line
-        {"我们读《论语》吧", 4, {"我们读", "《论语》", "吧"}},  // no opening mark at its end
+        {"今天天气，很好", 4, {"今天天", "气，很好"}},            // no comma at the start of a line
+        {"我们读《论语》吧", 4, {"我们读", "《论语》", "吧"}},    // no opening mark at its end
+        {"请同意《隐私政策》", 6.5, {"请同意", "《隐私政策》"}},  // a title stands in one piece
         {"真的吗？！太好了", 4, {"真的", "吗？！太", "好了"}},
         {"這是「臺灣」嗎", 3, {"這是", "「臺", "灣」嗎"}},
         {"等等……好吧", 3, {"等", "等……", "好吧"}},  // the two halves of a pause stay together
