@@ -206,7 +206,8 @@ void FriendListPanel::PlaceSeats(const FriendCardList& left, const FriendCardLis
     Application::Current().Service<Interface>().LayoutNow(*left.node.Parent());
     int side = 0;
     for (const FriendCardList* list : {&left, &right}) {
-        const float used = list->Content()->Size().y - list->padding.bottom + Gap;
+        const float gap = list->Count() > 0 ? Gap : 0;
+        const float used = list->Content()->Size().y - list->padding.bottom + gap;
         Node& seat = *seats->Children()[side++]->Children()[0];
         seat.SetActive(used + seat.Size().y < list->node.Size().y);
         seat.SetAnchoredPosition({seat.Layout().position.x, -used});
