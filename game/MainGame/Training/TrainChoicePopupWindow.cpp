@@ -129,6 +129,8 @@ void TrainChoicePopupWindow::ShowQuestion() {
     });
     prevButton->node.SetActive(currentIndex > 0);
     nextButton->node.SetActive(currentIndex < Count() - 1);
+    const bool goesOn = isLoaded && answers[currentIndex] && Answered() < Count();
+    nextButton->SetSprites(goesOn ? "ui/plate/sun" : "ui/plate/white");
     submitButton->node.SetActive(isLoaded && Answered() == Count());
 }
 
