@@ -124,6 +124,7 @@ private:
         if (const auto outfit = Outfit(SelectedFashionId())) RefreshDetail(*outfit, icons.get());
 
         btnOk->SetInteractable(CanWearSelected());
+        btnOk->SetText(GetText(SelectedFashionId() == WornFashionId() ? "就穿这件" : "穿上"));
         btnPlay->SetInteractable(HasGuideVideoForSelected());
         const auto state = [](const Button& button) { return button.interactable ? "可用" : "置灰"; };
         Log::Info("[FashionListPanel] 穿戴按钮{0}: fashionId={1}, 玩家等级={2}", state(*btnOk), SelectedFashionId(),
