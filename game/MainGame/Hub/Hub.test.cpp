@@ -292,6 +292,17 @@ TEST(RewardReminder, LeadsBackToTheTownWhoeverHasDoneHisTaskElsewhere) {
     stage.See("wayToReward", 5);
 }
 
+TEST(RewardReminder, LeadsNobodyAwayFromAPresentThatHeHasNotTaken) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.LogInAs(Returning).Tap("mail").Tap("欢迎来到午后小镇").See("btn_receive");
+    CompleteMainTask(stage);
+    TaskManager::Current().RefreshFromServer();
+    stage.See("wayToReward", 3);
+    const Box place = ScreenBox(stage["wayToReward/fingertip"].node);
+    EXPECT_TRUE(ScreenBox(stage["btn_receive"].node).Contains(place.Centre()));
+}
+
 TEST(RewardReminder, LeadsOutOfAPageAndOnToTheTown) {
     GameStage stage;
     stage.frameSeconds = 0.1;
