@@ -4,6 +4,7 @@
 
 #include "core/WorkerPool.h"
 #include "graphics/Bitmap.h"
+#include "graphics/Sprite.h"
 #include "graphics/Texture.h"
 
 namespace engine {
@@ -21,9 +22,15 @@ public:
         mayBegin.notify_one();
         while (texture->IsOnItsWay()) std::this_thread::yield();
     }
+    // Nor has anybody this sprite until then.
+    void Delay(const SpriteRef& sprite) {
+        delayed = std::const_pointer_cast<Sprite>(sprite);
+        delayed->texture = texture;
+    }
     std::shared_ptr<Texture> texture;
 
 private:
+    std::shared_ptr<Sprite> delayed;
     std::atomic<bool> mayBegin = false;
     WorkerPool workers{1};
 };

@@ -8,10 +8,12 @@
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
+#include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
+#include "ui/Sprites.h"
 #include "ui/widgets/FigureView.h"
 
 using namespace DessertRoad;
@@ -391,6 +393,19 @@ TEST(DessertShop, AQuestionAndTheStepsOfAChainWaitForOneAnother) {
     stage.Run(1);
     EXPECT_FALSE(stage.Has("StoryDialogPanel"));
     stage.Tap("SelectionsWindow/answer").ReadStory();
+}
+
+TEST(DessertShop, TheShutterOfTheFirstVisitComesWithItsPictures) {
+    OpenShop stage;
+    LatePicture picture;
+    picture.Delay(stage.App().Service<Sprites>().Find("doors/shutter/rose"));
+    auto chain = std::make_shared<OnboardingChainSO>();
+    chain->steps = {{.stepType = OnboardingStepType::Timeline, .timelinePrefab = {"DessertShop/Opening"}}};
+    Shop().Start(DessertShopOnboardingRunner::RunChain(chain));
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("Opening"));
+    picture.Arrive();
+    stage.See("Opening", 0.5);
 }
 
 TEST(DessertShop, AChainPassesOverWhatCannotBePlayed) {

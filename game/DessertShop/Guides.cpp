@@ -10,7 +10,6 @@
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "assets/Catalog.h"
 #include "core/Changes.h"
 #include "motion/Timeline.h"
 
@@ -36,12 +35,11 @@ AtEnd(Undo) -> AtEnd<Undo>;
 OnboardingOrchestrator::Step PlayTimeline(AssetReference<Template> timeline) {
     constexpr double GraceSeconds = 5;
     const Attention::Turn turn = Attention::Current().Seize(timeline.key);
-    Application& application = Application::Current();
-    InstanceHandle instance = application.Service<Catalog>().Instantiate(timeline.key, application.world.Scene());
-    const AtEnd release{[&] { instance.Release(); }};
-    co_await instance.Wait();
-    if (!instance.Node()) co_return "Timeline 资源加载失败";
-    const Ref<Timeline> director = FindDirector(*instance.Node());
+    CutsceneShow cutscene(Runner);
+    const AtEnd release{[&] { cutscene.Release(); }};
+    cutscene.Load(timeline);
+    if (!co_await cutscene.Enter()) co_return "Timeline 资源加载失败";
+    const Ref<Timeline> director = FindDirector(*cutscene.Scene());
     if (!director) co_return "内容里没有 Timeline";
     co_await Until([] {  // its first picture stands there when the loading page goes
         const SceneTransitionManager* scenes = SceneTransitionManager::Instance();

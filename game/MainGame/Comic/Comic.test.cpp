@@ -7,9 +7,11 @@
 #include "MainGame/Comic/UIFadeInOut.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "assets/Catalog.h"
+#include "graphics/LatePicture.test.h"
 #include "motion/Timeline.h"
 #include "testing/Allocations.h"
 #include "ui/Canvas.h"
+#include "ui/Sprites.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace MainGame {
@@ -301,6 +303,16 @@ TEST_F(Rebirth, WaitsForAnOpenQuestionAndKeepsTheNextOneWaiting) {
     ready();
     ASSERT_TRUE(Hears("ready next complete"));
     EXPECT_TRUE(Attention::Current().IsClear());
+}
+
+TEST_F(Rebirth, ComesWithItsPictures) {
+    LatePicture picture;
+    picture.Delay(stage.App().Service<Sprites>().Find("places/cafe-inside"));
+    Play("Cutscenes/RebirthAwakening");
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("RebirthAwakening"));
+    picture.Arrive();
+    ASSERT_TRUE(Hears("ready "));
 }
 
 TEST_F(Rebirth, WhatCannotBePlayedIsOverAtOnce) {

@@ -1,5 +1,6 @@
 #include "MainGame/Comic/Cutscene.h"
 
+#include "MainGame/Common/Pictures.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
@@ -23,13 +24,24 @@ void CutsceneShow::Load(const AssetReference<Template>& cutscene) {
     const bool isOnItsWay = file.Valid() && file.Status() != OperationStatus::Failed;
     if (isOnItsWay && file.Key() == cutscene.key) return;
     Release();
+    stage = &Application::Current().world.Scene().AddChild("stage");
+    stage->SetActive(false);
     file = Application::Current().Service<Catalog>().Load(cutscene);
+    file.WhenDone({this, &CutsceneShow::Build});
 }
 
-Node* CutsceneShow::BuildIn(Node& parent) {
+// At once, so that its pictures come before anybody sees it.
+void CutsceneShow::Build(const Operation&) {
     const auto content = file.Result();
-    if (content && !scene) Guarded([&] { scene = &content->Instantiate(parent); });
-    return scene.Get();
+    if (content && stage && !scene) Guarded([&] { scene = &content->Instantiate(*stage); });
+}
+
+TaskOf<bool> CutsceneShow::Enter() {
+    co_await file.Wait();
+    Build(file);
+    co_await Until([this] { return !scene || HasItsPictures(*scene); }, LongestWaitForPictures);
+    if (scene) stage->SetActive(true);
+    co_return scene.Get() != nullptr;
 }
 
 bool CutsceneShow::Begin() {
@@ -50,7 +62,7 @@ bool CutsceneShow::Begin() {
 }
 
 void CutsceneShow::Release() {
-    Destroy(std::exchange(scene, nullptr).Get());
+    Destroy(std::exchange(stage, nullptr).Get());
     file.Release();
 }
 

@@ -32,7 +32,7 @@ public:
 // The timeline that plays this cut-scene; none in a comic. Those of an animator are small movements, and don't count.
 Timeline* FindDirector(const Node& cutscene);
 
-// A cut-scene from its load to its end. Its host says where it stands and when it begins, and lets it go.
+// A cut-scene from its load to its end. It waits unseen until it is whole; its host says when it comes, and lets it go.
 class CutsceneShow : public Object {
 public:
     explicit CutsceneShow(std::string_view host) : host(host) {}  // for the log
@@ -41,15 +41,18 @@ public:
 
     void Load(const AssetReference<Template>& cutscene);  // not again what is on its way or there
     const AssetHandle<Template>& File() const { return file; }
-    Node* BuildIn(Node& parent);  // the first time; none when it is not loaded
+    bool IsOnItsWay() const { return file.Valid() && !(stage && stage->Active()); }
+    TaskOf<bool> Enter();  // on the screen, with its pictures; false when it cannot be loaded
     Node* Scene() const { return scene.Get(); }
     bool Begin();  // false when there is nothing in it that plays
     void Release();
 
 private:
+    void Build(const Operation&);
+
     std::string host;
     AssetHandle<Template> file;
-    Ref<Node> scene;
+    Ref<Node> stage, scene;
 };
 
 // The music that a cut-scene has taken over, until it gives it back.

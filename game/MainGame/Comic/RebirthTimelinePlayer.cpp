@@ -44,16 +44,18 @@ Task RebirthTimelinePlayer::Present() {
     co_await cutscene.File().Wait();
     co_await Until([] { return Attention::Current().IsClear(); });  // the login may have lapsed meanwhile
     turn = Attention::Current().Seize(cutscene.File().Key());
+    if (!co_await cutscene.Enter()) {
+        Log::Error("[RebirthTimelinePlayer] Timeline 资源加载失败，跳过播放");
+        co_return FinishPlayback();
+    }
     Begin() ? std::exchange(OnReady, {})() : FinishPlayback();
 }
 
 bool RebirthTimelinePlayer::Begin() {
-    const Node* scene = cutscene.BuildIn(Application::Current().world.Scene());
-    if (!scene) return Log::Error("[RebirthTimelinePlayer] Timeline 资源加载失败，跳过播放"), false;
     if (!cutscene.Begin()) return false;
-    if (const Timeline* director = FindDirector(*scene))
+    if (const Timeline* director = FindDirector(*cutscene.Scene()))
         Log::Info("[RebirthTimelinePlayer] Timeline 开始播放，duration={:.2f}s", director->Duration());
-    else if (auto* transition = scene->InSubtree<IMangaCloseTransition>())
+    else if (auto* transition = cutscene.Scene()->InSubtree<IMangaCloseTransition>())
         transition->Closing.Add({this, &RebirthTimelinePlayer::OnPresenterClosing});
     return true;
 }

@@ -119,8 +119,6 @@ OnboardingOrchestrator* OnboardingOrchestrator::Instance() {
 
 void OnboardingOrchestrator::OnCreated() {
     if (auto* container = ServiceContainer::DefaultOrNull()) container->Register<OnboardingOrchestrator>(this);
-    wings = &node.AddChild("wings");
-    wings->SetActive(false);
 }
 
 void OnboardingOrchestrator::OnDestroyed() {
@@ -278,31 +276,25 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::Execute(const OnboardingSte
 OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference<Template> file) {
     const Attention::Turn turn = Attention::Current().Seize(file.key);
     if (dissolving.Running()) dissolving.Stop(), cutscene.Release();
-    LoadCutscene(file);
+    cutscene.Load(file);
     {
         constexpr double Patience = 1;
         const BlockedTaps blocked(node);  // until it is there, the hub would take them
         Templates& screens = Application::Current().Service<Templates>();
         if (!co_await Until([this] { return cutscene.File().Done(); }, Patience))
             screens.Screen("MainGame/Profile/CutsceneIsLate")->Instantiate(*blocked.sheet);
-        co_await cutscene.File().Wait();
-        cutscene.BuildIn(*wings);
-        const auto isWhole = [this] { return !cutscene.Scene() || HasItsPictures(*cutscene.Scene()); };
-        co_await Until(isWhole, LongestWaitForPictures);
+        if (!co_await cutscene.Enter()) {
+            cutscene.Release();
+            co_return "Timeline 资源加载失败";
+        }
     }
-    Node* const scene = cutscene.Scene();
-    if (!scene) {
-        cutscene.Release();
-        co_return "Timeline 资源加载失败";
-    }
-    scene->SetParent(Application::Current().world.Scene());
     Awaited<std::string_view> end;
     cutscene.Ended.Add({&end, &Awaited<std::string_view>::Give});
     if (!cutscene.Begin()) {
         cutscene.Release();
         co_return "";
     }
-    if (const Timeline* director = FindDirector(*scene))
+    if (const Timeline* director = FindDirector(*cutscene.Scene()))
         Log::Info("[OnboardingOrchestrator] Timeline 开始播放，duration={:.2f}s, wrap={}", director->Duration(),
                   director->loops ? "Loop" : "None");
     std::exchange(FirstTimelineReady, {})();
@@ -342,16 +334,6 @@ Task OnboardingOrchestrator::TurnPage() {
     page->sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder + 1);
     StoryDialogPanel::SpeakAfter(*page->sheet);
     Start(UncoverStory(std::move(page)));
-}
-
-// Its pictures come before anybody sees it.
-void OnboardingOrchestrator::LoadCutscene(const AssetReference<Template>& file) {
-    cutscene.Load(file);
-    cutscene.File().WhenDone({this, [this](const Operation&) { cutscene.BuildIn(*wings); }});
-}
-
-bool OnboardingOrchestrator::IsCutsceneOnItsWay() const {
-    return cutscene.File().Valid() && (!cutscene.Scene() || cutscene.Scene()->Parent() == wings);
 }
 
 OnboardingOrchestrator::Step OnboardingOrchestrator::PlayStory(std::string storyId, std::string storyState,
@@ -430,7 +412,7 @@ void OnboardingOrchestrator::PreloadChain(const OnboardingChainSO& chain) {
         else if (cutscene.File().Valid())
             Log::Info("[OnboardingOrchestrator] Timeline 资源已在预加载中，跳过");
         else
-            LoadCutscene(step.timelinePrefab);
+            cutscene.Load(step.timelinePrefab);
     }
 }
 

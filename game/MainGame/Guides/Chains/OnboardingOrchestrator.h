@@ -26,7 +26,7 @@ public:
     bool PlayStoryFollowUp(const std::string& storyId);  // one story, outside of any chain
 
     bool IsRunning() const { return isRunning; }
-    bool IsCutsceneOnItsWay() const;                                        // not on screen yet
+    bool IsCutsceneOnItsWay() const { return cutscene.IsOnItsWay(); }       // not on screen yet
     const Chain& LastCompletedChain() const { return lastCompletedChain; }  // none after an empty one
     static bool IsPanelShown(const std::string& panelKey);
 
@@ -59,7 +59,6 @@ private:
     static Task PauseAfter(OnboardingStep step);
     void CompleteChain(const Chain& chain, Report report);
     void AbortChain(const OnboardingChainSO& chain, const std::string& reason);
-    void LoadCutscene(const AssetReference<Template>& file);
     Task DissolveCutscene();
     Task TurnPage();
 
@@ -68,7 +67,6 @@ private:
     std::string currentChainId;
     Chain lastCompletedChain;
     CutsceneShow cutscene{"OnboardingOrchestrator"};
-    Ref<Node> wings;  // where it waits until it is played
 };
 
 }  // namespace MainGame
