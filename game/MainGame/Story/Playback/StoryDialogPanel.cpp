@@ -1,5 +1,6 @@
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 
+#include "MainGame/Common/Pictures.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Dusk.h"
 #include "MainGame/Guides/SingleClickGuide.h"
@@ -14,6 +15,7 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Unicode.h"
+#include "graphics/Texture.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Pieces.h"
@@ -36,6 +38,11 @@ bool ShowsVeil(const Node& panel) {
     bool isSeen = false;
     panel.EachInSubtree<Veil>([&](const Veil& veil) { isSeen |= veil.node.ActiveInTree(); });
     return isSeen;
+}
+
+bool IsOnItsWay(const AssetHandle<Sprite>& picture) {
+    const SpriteRef sprite = picture.Result();
+    return picture.Valid() && (!picture.Done() || (sprite && sprite->texture && sprite->texture->IsOnItsWay()));
 }
 
 struct Cover {
@@ -133,7 +140,7 @@ void StoryDialogPanel::SpeakAfter(Node& cover) {
 }
 
 bool StoryDialogPanel::StandsBehindCover() const {
-    return opening.Running() && !IsPlayingAnimation() && !gate.IsLoading(StoryClickGate::Background);
+    return opening.Running() && !IsPlayingAnimation() && isWhole;
 }
 
 void StoryDialogPanel::OnExit() {
@@ -171,7 +178,7 @@ void StoryDialogPanel::ClearVisualState() {
     bgSlot->Hide();
     gate.Open();
     nextClickAllowedTime = 0;
-    hasShownFirstLine = false;
+    isWhole = hasShownFirstLine = false;
 }
 
 bool StoryDialogPanel::IsCurrent(const std::string& id) const {
@@ -194,12 +201,16 @@ void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
     if (!IsCurrent(signal.StoryId)) return;
     storyId = signal.StoryId;
     opening.Stop();
-    IsCurtainDown() ? void(opening = Start(TellWhenSeen(signal))) : TellLine(signal);
+    hasShownFirstLine && !IsCurtainDown() ? TellLine(signal) : void(opening = Start(TellWhenSeen(signal)));
 }
 
-// Its place is what the curtain rises on.
+// It begins when its place and whoever speaks first are there. The place is what a curtain rises on.
 Task StoryDialogPanel::TellWhenSeen(StoryLinePresentedSignal signal) {
     UpdateBackground(signal.Line.Tags);
+    const AssetHandle<Sprite> speaker = portraits->LoadSpeaker(signal.Line.Tags);
+    const auto isThere = [&] { return !gate.IsLoading(StoryClickGate::Background) && !IsOnItsWay(speaker); };
+    co_await Until(isThere, LongestWaitForPictures);
+    isWhole = true;
     co_await Until([] { return !IsCurtainDown(); });
     TellLine(signal);
 }

@@ -52,7 +52,7 @@ public:
     const Node* Place() const;
     // A story that begins below this speaks once it has gone.
     static void SpeakAfter(Node& cover);
-    bool StandsBehindCover() const;  // in its place, and waits to speak
+    bool StandsBehindCover() const;  // whole, and waits to speak
     bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive || opening.Running(); }
 
     void ShowLoadingProgress() override;
@@ -121,7 +121,7 @@ private:
     TypewriterPlayer typewriter{*this};
     std::string storyId;  // of this visit
     double nextClickAllowedTime = 0, lastClickTime = 0;
-    bool hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
+    bool isWhole = false, hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
     TaskHandle opening, hideRoutine, pendingChoicesRoutine;
     uint32_t hideVersion = 0;
 };

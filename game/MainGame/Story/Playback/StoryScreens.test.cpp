@@ -12,6 +12,7 @@
 #include "localserver/rules/Rules.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
+#include "ui/Sprites.h"
 #include "ui/widgets/FigureView.h"
 #include "ui/widgets/ScrollView.h"
 
@@ -140,6 +141,17 @@ TEST_F(StoryScreens, AStageLineWaitsForThePicturesOfItsPlace) {
     picture.Arrive();
     stage.Run(1.5);
     EXPECT_EQ(Words().text, "one");
+}
+
+TEST_F(StoryScreens, OneBeginsWhenItsPlaceAndItsFirstSpeakerAreThere) {
+    LatePicture picture;
+    picture.Delay(stage.App().Service<Sprites>().Find("people/gaoyuan/laugh"));
+    Play("@zsf/laugh a # bg:咖啡厅");
+    stage.Run(1);
+    EXPECT_EQ(Words().text, "");
+    picture.Arrive();
+    stage.Run(0.1);
+    EXPECT_EQ(Words().text, "a");
 }
 
 TEST_F(StoryScreens, StageLinesGoOnByThemselvesAndLeaveNoLockBehind) {
