@@ -4,6 +4,7 @@
 
 #include <glm/ext/quaternion_trigonometric.hpp>
 
+#include "DadaZARA/Gestures/RopeInputGate.h"
 #include "DadaZARA/World/TestWorld.h"
 #include "core/reflection/Template.h"
 #include "graphics/scenery/Scenery.h"
@@ -94,6 +95,26 @@ TEST_F(RopeFinger, OnlyAPressOnAnotherEndPutsAFlyingOneDown) {
     pointers.Down(0, Pixel(table.Handle(0, false).Pin));
     stage.Frame();
     EXPECT_EQ(table->gestures.DraggingHandle(), &table.Handle(0, false));
+}
+
+TEST_F(RopeFinger, AFlyingEndLandsWhateverInterruptsThePlayer) {
+    struct Panel : Object {
+        bool Covers(Vec2) const { return true; }
+    } panel;
+    const std::function<void()> interruptions[] = {
+        [&] { stage.application.Suspend(), stage.application.Resume(); },
+        [&] { stage.application.focusChanged(false); },
+        [&] { RopeInputGate::Register(RopeInputGate::Blocker::Of<&Panel::Covers>(&panel)); },
+    };
+    GridCell to{1, 3};
+    for (const auto& interrupt : interruptions) {
+        Flick(table.Handle(0), to);
+        ASSERT_TRUE(table->gestures.IsFlying());
+        interrupt();
+        AwaitLanding();
+        EXPECT_EQ(table.CellOf(0), Vec2(to)) << table->gestures.LastCancelReason;
+        to = {-to.x, to.y};
+    }
 }
 
 TEST(RopeWorldView, ABoardsPictureIsOnlyDecoration) {

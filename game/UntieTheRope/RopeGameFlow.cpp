@@ -131,8 +131,9 @@ void RopeGameFlow::OnRoundChanged() {
 
 void RopeGameFlow::SetWorldInteraction(bool enabled) {
     if (!World()) return;
-    World()->gestures.InteractionEnabled = enabled;
-    if (!enabled && World()->gestures.IsPointerDragging()) World()->gestures.CancelActiveGesture();
+    DadaZARA::RopeGestures& gestures = World()->gestures;
+    gestures.InteractionEnabled = enabled;
+    if (!enabled && !gestures.IsFlying()) gestures.CancelActiveGesture();
 }
 
 }  // namespace UntieTheRope

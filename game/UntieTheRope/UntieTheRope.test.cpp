@@ -94,6 +94,24 @@ TEST_F(Store, WhateverInterruptsAMoveLeavesAGameThatCanBePlayed) {
     EXPECT_EQ(Worlds(), 0);
 }
 
+TEST_F(Store, AnEndThatFliesAsTheGameIsPausedLands) {
+    Enter(1);
+    StartRound(stage);
+    AwaitLevel(stage);
+    RopeWorld& world = *Flow().World();
+    const RopeSolutionStep move = StoreLevel(1).Solution.Steps[0];
+    const RopeHandle& end =
+        *world.Handles.FindHandle(*Flow().Host()->Session()->looks.TryGetRopeIndex(move.RopeId), move.IsStart);
+    const Vec3 place = world.binding.PlaceOf(*world.binding.FindSocket(move.TargetSocketId));
+    stage.Press(RopeRoad::Pixel(world, end.Pin));
+    stage.Slide(RopeRoad::Pixel(world, place + Up * world.Settings().DragLift), 0.1).Lift();
+    ASSERT_TRUE(world.gestures.IsFlying());
+    TapWithAnotherFinger("pause");
+    stage.Tap("PausePanel/resume").Gone("PausePanel");
+    stage.Await("the end has landed", [&] { return !world.IsGestureActive(); });
+    EXPECT_EQ(end.SocketId, move.TargetSocketId);
+}
+
 TEST_F(Store, AButtonAboveAnEndTakesNoRope) {
     Enter(1);
     StartRound(stage);

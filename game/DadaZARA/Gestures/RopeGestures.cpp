@@ -42,19 +42,13 @@ void RopeGestures::UpdateInput() {
     pointerEvents.clear();
     world.View().CollectPointerEvents(pointerEvents);
     for (const RopePointerEvent& event : pointerEvents) {
-        if (drag && drag->flight) {
-            // Whoever takes another end needs both hands free. Any other press leaves this one alone.
-            const RopeHandle* pressed =
-                event.Phase == RopePointerPhase::Down ? PickHandle(world, event.Position).handle : nullptr;
-            if (!pressed || pressed == drag->handle) continue;
-            EndFlight();
-        }
-        if (drag && event.Id == drag->pointerId && event.Phase == RopePointerPhase::Up)
+        if (IsFlying() && event.Phase != RopePointerPhase::Down) continue;
+        if (drag && event.Id == drag->pointerId && event.Phase == RopePointerPhase::Up && !IsBlocked(event.Position))
             drag->flight = {.leftAt = event.Position};
         else
             InjectPointerEvent(event);
     }
-    if (drag && drag->flight) {
+    if (IsFlying()) {
         InjectPointerEvent({drag->pointerId, RopePointerPhase::Move, drag->flight->leftAt});
         if (drag && !GetsThere()) EndFlight();
     } else if (drag && drag->pointerId >= 0 &&
@@ -102,7 +96,8 @@ void RopeGestures::ProcessPointerEvent(const RopePointerEvent& event) {
     if (event.Phase == RopePointerPhase::Down) return Press(event);
     if (!drag || event.Id != drag->pointerId) return;
     if (event.Phase == RopePointerPhase::Cancel) return CancelActiveGesture("pointer-cancel");
-    if (IsBlocked(event.Position)) return CancelActiveGesture("ui-blocked");
+    // A panel that opens after the finger has left is not in the way of a flying end.
+    if (!IsFlying() && IsBlocked(event.Position)) return CancelActiveGesture("ui-blocked");
     if (!drag) return;  // a blocker ended it
     if (event.Phase == RopePointerPhase::Move) return UpdateDrag(event.Position);
     FinishDrag(event.Position);
@@ -113,7 +108,8 @@ void RopeGestures::Press(const RopePointerEvent& event) {
     if (!CanStartGesture(event.Position)) return;
     const RopePick pick = PickHandle(world, event.Position);
     if (pick.reason == DropReason::Locked) ShowGestureResult("固定端不可拖动");
-    if (!pick.handle) return;
+    if (!pick.handle || IsDragging(*pick.handle)) return;
+    if (IsFlying()) EndFlight();  // whoever takes another end needs both hands free
     StartDrag(*pick.handle, event.Id, event.Position);
     PointerFeedback();
 }
@@ -123,7 +119,8 @@ bool RopeGestures::IsBlocked(Vec2 point) const {
 }
 
 bool RopeGestures::CanStartGesture(Vec2 point) const {
-    if (!InteractionEnabled || PointerBlocked || world.StressTest || drag) return false;
+    const bool isHeld = drag && !IsFlying();
+    if (!InteractionEnabled || PointerBlocked || world.StressTest || isHeld) return false;
     if (const auto& rig = world.screen.CameraRig;
         rig && (rig->Preview() || rig->InteractionSuppressed() || !rig->ContainsScreenPoint(point)))
         return false;

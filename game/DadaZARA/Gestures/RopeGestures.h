@@ -34,6 +34,8 @@ public:
     engine::Event<> PointerFeedback;  // an end was taken, or let go
 
     bool IsPointerDragging() const { return drag.has_value(); }
+    // Its finger has left, and nobody has to do anything for it to land; it also outlasts a pause.
+    bool IsFlying() const { return drag && drag->flight; }
     bool IsDragging(const RopeHandle& handle) const { return DraggingHandle() == &handle; }
     RopeHandle* DraggingHandle() const { return drag ? drag->handle : nullptr; }
     int ActivePointerId() const { return drag ? drag->pointerId : INT_MIN; }

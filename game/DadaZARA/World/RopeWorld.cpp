@@ -204,11 +204,11 @@ void RopeWorld::OnDestroyed() {
 }
 
 void RopeWorld::OnSuspended() {
-    gestures.RecoverImmediately("application-pause");
+    if (!gestures.IsFlying()) gestures.RecoverImmediately("application-pause");
 }
 
 void RopeWorld::OnFocusChanged(bool focused) {
-    if (!focused) gestures.CancelActiveGesture("focus-lost");
+    if (!focused && !gestures.IsFlying()) gestures.CancelActiveGesture("focus-lost");
 }
 
 // ---- The stress test
