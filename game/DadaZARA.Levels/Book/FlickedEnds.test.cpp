@@ -10,7 +10,10 @@ namespace {
 
 struct Finger : engine::Object, RopeView {
     std::vector<RopePointerEvent> events;
+    std::string_view sign;
     void CollectPointerEvents(std::vector<RopePointerEvent>& into) override { into = events; }
+    void ShowCandidate(Vec3, Ring, std::string_view reason) override { sign = reason; }
+    void HideCandidate() override { sign = {}; }
 };
 
 // Each rope catches on others, or still lies in too long a bend when its end arrives. A patient finger can place it.
@@ -53,7 +56,10 @@ TEST(FlickedEnds, LandWhereOneThatIsHeldThereDoes) {
             frame({{0, RopePointerPhase::Down, from}});
             for (const float part : {0.3f, 0.7f, 1.0f}) frame({{0, RopePointerPhase::Move, glm::mix(from, to, part)}});
             frame({{0, RopePointerPhase::Up, to}});
-            for (int i = 0; i < 300 && world.gestures.IsPointerDragging(); ++i) frame({});
+            for (int i = 0; i < 300 && world.gestures.IsPointerDragging(); ++i) {
+                frame({});
+                EXPECT_EQ(finger.sign, "") << "it may still land";
+            }
             EXPECT_EQ(end.SocketId, flick.socket)
                 << "level " << flick.level << ", " << pace.name << ": " << world.gestures.LastCancelReason;
         }

@@ -248,7 +248,9 @@ void RopeDrops::ShowMarks() {
     const float width = Max(world.screen.LogicalToWorld(2, floorY), 0.012f);
     RopeView& view = world.View();
     view.ShowAvailable(availableCenters, {Max(world.screen.LogicalToWorld(4, floorY + MarkHeight), 0.02f), width});
-    if (!candidate.socket) return view.HideCandidate();
+    // An end on its way may still land: its refusal is told when it has gone home.
+    const bool isRefused = !candidate.reason.empty();
+    if (!candidate.socket || (isRefused && world.gestures.IsFlying())) return view.HideCandidate();
     view.ShowCandidate({candidate.socket->X, floorY + CandidateMarkHeight, candidate.socket->Z},
                        {CandidateRadius(), width}, candidate.reason);
 }
