@@ -6,6 +6,7 @@
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Widgets/DoubleTap.h"
 #include "core/Application.h"
 #include "core/Changes.h"
 #include "core/formats/Format.h"
@@ -29,7 +30,6 @@ constexpr float FrameLogical = 5, AboveLogical = 6;  // the slate's frame, and h
 constexpr float CornerLogical = 16, OutlineLogical = 1.2f;
 constexpr float LowestCardLogical = 40;   // for two lines in the footer
 constexpr float LongestLineLogical = 62;  // a text that wraps takes room from the footer
-constexpr double SecondsOfDoubleTap = 0.5;
 
 Color Token(std::string_view name) {
     return Application::Current().Service<Theme>().FindColor(name).value_or(Color());
@@ -214,7 +214,8 @@ void RopePublishedPlayerHud::DrawButtons(Gui& gui, const GuiRect& row) {
     const double now = Application::Current().clocks.RealNow();
     if (Changes(wasLoading, levels.IsPublishedLoading())) loadingSince = now;
     if (levels.IsPublishedLoading()) {
-        const bool endsDoubleTap = now - loadingSince < SecondsOfDoubleTap;  // on the button that stood here before
+        const bool endsDoubleTap =
+            now - loadingSince < ReZazerove::DoubleTapSeconds;  // on the button that stood here before
         if (endsDoubleTap && gui.event.kind == GuiEvent::Kind::Down && place.Contains(gui.event.position))
             gui.event.Use();
         if (DrawButton(gui, place, GetText("取消"), Button::Plain)) levels.CancelPublished();

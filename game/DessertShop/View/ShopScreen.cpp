@@ -1,7 +1,7 @@
 #include "DessertShop/View/ShopScreen.h"
 
-#include "MainGame/Common/WaitsFor.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
+#include "ReZazeroveUI/Widgets/DoubleTap.h"
 
 namespace DessertShop {
 
@@ -26,8 +26,8 @@ void ShopScreen::OnBusyChanged(bool busy) {
 // button that was pressed goes on waiting.
 Task ShopScreen::Lock() {
     const MiniGames::ScreenLock lock(this);
-    co_await Seconds(MainGame::DoubleTapSeconds);
-    co_await Until([manager = manager] { return !manager || !manager->IsBusy(); }, 1 - MainGame::DoubleTapSeconds);
+    co_await Seconds(ReZazerove::DoubleTapSeconds);
+    co_await Until([manager = manager] { return !manager || !manager->IsBusy(); }, 1 - ReZazerove::DoubleTapSeconds);
 }
 
 }  // namespace DessertShop

@@ -20,7 +20,4 @@ enum class Alike { MayBePressed, WaitToo };
 // that a row is bound; whether the button may be used at all stays with its own SetInteractable.
 void WaitsFor(Button& button, CommandSlots& slots, const std::string& whom = "", Alike others = Alike::MayBePressed);
 
-// On a quick line the second tap of a double tap comes after the answer to the first; it means nothing.
-constexpr double DoubleTapSeconds = 0.4;
-
 }  // namespace MainGame

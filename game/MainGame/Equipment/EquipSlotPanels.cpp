@@ -12,6 +12,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
+#include "ReZazeroveUI/Widgets/DoubleTap.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"

@@ -9,6 +9,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
+#include "ReZazeroveUI/Widgets/DoubleTap.h"
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -198,7 +199,7 @@ void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
 }
 
 void StaminaWindow::OnClickUseTicket() {
-    if (ticketInProgress || Now(Clock::Unscaled) - ticketUsedAt < MainGame::DoubleTapSeconds) return;
+    if (ticketInProgress || Now(Clock::Unscaled) - ticketUsedAt < ReZazerove::DoubleTapSeconds) return;
     if (view && view->UnlimitedTicketCount < 1) return Log::Info("[StaminaWindow] 无可用无限券，忽略点击。");
     ticketInProgress = true;
     RefreshButtons();
