@@ -83,6 +83,21 @@ TEST_F(FriendStories, ABatchPlaysByTierAndPriorityAndWaitsForASlowReader) {
     EXPECT_EQ(stage.log.Count(Severity::Warning, "Play 被拒且重试失败，跳过 'missing'"), 1u);
 }
 
+TEST_F(FriendStories, TheTownDoesNotFlashByBetweenTwo) {
+    stage.LogInAs(Returning);
+    Request("初遇魏大同", 0, 0);
+    Request("初遇苏可欣", 0, 1);
+    stage.See("backdrop/diner");
+    stage.Run(1);
+    ServiceContainer::Find<IStoryModule>()->StopStory(true);
+    const auto isThere = [&](const char* place) {
+        return stage.Has(place) && Panels::Get(PanelType::StoryDialogPanel)->node.Get<CanvasGroup>()->Alpha() == 1;
+    };
+    for (stage.frameSeconds = 0.02; !isThere("backdrop/mall"); stage.Frame())
+        ASSERT_TRUE(isThere("backdrop/diner") || stage.Has("sheet/diner")) << stage.Now();
+    stage.Gone("sheet/diner", 2);
+}
+
 TEST_F(FriendStories, TheFirstFriendComesThoughTheReportIsCutAndATipLeadsToHim) {
     Unplay(Returning, {"初遇vad", "告诉玩家需要提升好感度"});
     stage.server.Edit(Returning, [](auto&, auto& player) {

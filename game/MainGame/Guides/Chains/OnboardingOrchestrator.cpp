@@ -6,19 +6,17 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
+#include "MainGame/Story/Playback/PageTurn.h"
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Attention/Attention.h"
-#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/reflection/Template.h"
 #include "motion/Timeline.h"
 #include "ui/Motion.h"
-#include "ui/Theme.h"
-#include "ui/widgets/Image.h"
 
 // A chain is one task. What a step waits for is a local of that step and goes with it, so the late end of an earlier
 // step, or of an earlier chain, finds nobody who listens.
@@ -45,57 +43,12 @@ void ShowHub() {
     if (!Panels::IsPresent(PanelType::MainSceneGuidePanel)) Panels::Show(PanelType::MainSceneGuidePanel);
 }
 
-// An unseen sheet over the pages and windows.
-Node& BlockTaps(Node& parent) {
-    Node& sheet = parent.AddChild("sheet", Node::Shape::Rectangle);
-    sheet.Add<Canvas>().SetOrder(UIManager::GlobalLayerSortingOrder);
-    Node& cover = sheet.AddChild("cover", Node::Shape::Rectangle);
-    cover.Stretch();
-    cover.Add<Image>().SetAlpha(0);
-    return sheet;
-}
-struct BlockedTaps {
-    explicit BlockedTaps(Node& parent) : sheet(&BlockTaps(parent)) {}
-    BlockedTaps(const BlockedTaps&) = delete;
-    ~BlockedTaps() { Destroy(sheet.Get()); }
-    Ref<Node> sheet;
-};
-
 size_t LocateEntryStepIndex(const OnboardingChainSO& chain, const std::string& stepId) {
     if (stepId.empty()) return 0;
     const auto step = std::ranges::find(chain.steps, stepId, &OnboardingStep::stepId);
     if (step != chain.steps.end()) return static_cast<size_t>(step - chain.steps.begin());
     Log::Warning("[OnboardingOrchestrator] LocateEntryStepIndex: 未找到 stepId={}，从头开始", stepId);
     return 0;
-}
-
-// Whoever has played before holds his picture until the story that follows stands behind it, or the town would flash
-// by.
-Task UncoverStory(Ref<Node> cover) {
-    constexpr double LimitSeconds = 3;
-    constexpr float FadeSeconds = 0.3f;
-    const auto stands = [] {
-        const auto* story = Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel);
-        return story && story->StandsBehindCover();
-    };
-    co_await Until(stands, LimitSeconds);
-    if (!cover) co_return;
-    FadeTo(cover->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
-    co_await Seconds(FadeSeconds, Clock::Unscaled);
-}
-
-Task UncoverStory(std::unique_ptr<BlockedTaps> page) {
-    co_await UncoverStory(page->sheet);
-}
-
-// A story that has ended still fades.
-ConditionWait UntilStoryHasLeft() {
-    constexpr double LimitSeconds = 1;
-    const auto hasLeft = [] {
-        const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
-        return !story || !story->node.Active();
-    };
-    return Until(hasLeft, LimitSeconds);
 }
 
 // For what a step opens by itself. What he opened meanwhile, or what came by itself, would lie over it.
@@ -190,7 +143,7 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
             HubMoment::ShowTown();
         }
         if (index > firstStep && chain->steps[index - 1].stepType == OnboardingStepType::Story) {
-            if (step.stepType == OnboardingStepType::Story) co_await TurnPage();
+            if (step.stepType == OnboardingStepType::Story) Start(UncoverStory(co_await TurnPage()));
             if (step.stepType == OnboardingStepType::Guide) co_await UntilStoryHasLeft();  // or it lies in its shade
         }
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
@@ -317,23 +270,6 @@ Task OnboardingOrchestrator::DissolveCutscene() {
         co_await Seconds(FadeSeconds, Clock::Unscaled);
     }
     cutscene.Release();
-}
-
-// The town would flash by between two stories: the first leaves its place behind, from which the second comes.
-Task OnboardingOrchestrator::TurnPage() {
-    const Attention::Turn turn = Attention::Current().Seize("a page that turns");
-    auto page = std::make_unique<BlockedTaps>(Application::Current().world.Scene());
-    page->sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder - 1);
-    const auto* story = Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel);
-    if (story && story->Place())
-        Copy(*story->Place(), *page->sheet);
-    else
-        page->sheet->InSubtree<Image>()->SetColor(
-            Application::Current().Service<Theme>().FindColor("page").value_or(Color()));
-    co_await UntilStoryHasLeft();
-    page->sheet->Get<Canvas>()->SetOrder(UIManager::GlobalLayerSortingOrder + 1);
-    StoryDialogPanel::SpeakAfter(*page->sheet);
-    Start(UncoverStory(std::move(page)));
 }
 
 OnboardingOrchestrator::Step OnboardingOrchestrator::PlayStory(std::string storyId, std::string storyState,

@@ -60,7 +60,6 @@ private:
     void CompleteChain(const Chain& chain, Report report);
     void AbortChain(const OnboardingChainSO& chain, const std::string& reason);
     Task DissolveCutscene();
-    Task TurnPage();
 
     TaskHandle running, dissolving;
     bool isRunning = false;
