@@ -44,15 +44,15 @@ TEST(Hub, ShowsOnePageAndTheBarsThatItsTabAsksFor) {
     EXPECT_TRUE(IsChosen(stage, "townTab") && !IsChosen(stage, "friendsTab"));
 }
 
-// But for town and map, which stand there at once: faded in, they would begin as an empty lawn.
-TEST(Hub, NoTabCutsToItsPage) {
+// The last one has gone, so a page that fades in would begin as an empty one.
+TEST(Hub, ThePageOfATabStandsThereAtOnce) {
     GameStage stage;
     stage.LogInAs(Rich);
-    for (const char* tab : {"friendsTab", "teamTab", "trainTab"}) {
+    for (const char* tab : {"friendsTab", "teamTab", "trainTab", "townTab"}) {
         stage.Tap(tab);
         const PanelType page = MainSceneGuidePanel::Instance()->CurrentSubPanel();
         stage.Await(tab, [page] { return Panels::IsPresent(page); });
-        EXPECT_LT(Panels::Get<AbstractBasePanel>(page)->node.Get<CanvasGroup>()->Alpha(), 0.9f) << tab;
+        EXPECT_EQ(Panels::Get<AbstractBasePanel>(page)->node.Get<CanvasGroup>()->Alpha(), 1) << tab;
         stage.Settle();
     }
 }
