@@ -457,6 +457,9 @@ TEST_F(PanelManager, AVeilComesAndGoesWithItsWindow) {
     stage.Run(0.15);
     EXPECT_LT(darkness(), 96);
     EXPECT_EQ(asked("close"), 1);
+    stage.Run(0.5);
+    manager->Show("window"), stage.Run(0.5);
+    EXPECT_EQ(asked("open"), 2);
 }
 
 // As one does whose answer came late, when a pop-up has come meanwhile.

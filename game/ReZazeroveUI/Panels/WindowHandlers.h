@@ -43,7 +43,7 @@ public:
 protected:
     void OnCreated() override;
     void OnLateUpdate() override;
-    void OnDisabled() override { sight = 1; }
+    void OnDisabled() override { sight = 1, panelMoved = false; }
 
 private:
     bool IsOutdone(const Node& window) const;
