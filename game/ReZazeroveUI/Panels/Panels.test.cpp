@@ -462,14 +462,46 @@ TEST_F(PanelManager, AVeilComesAndGoesWithItsWindow) {
     EXPECT_EQ(asked("open"), 2);
 }
 
+constexpr const char* WithAwning =
+    "<DiaryPanel layer='Window' with='CanvasGroup'><animationConfig enter='Scale' enterFade='true' exit='Shrink' "
+    "exitFade='true' byElement='true' duration='0.2'/><Image color='#00000080' anchor='fill' with='Veil'/>"
+    "<Board with='CanvasGroup' width='400' height='400'/></DiaryPanel>";
+
+TEST_F(PanelManager, ThePageStaysEquallyDarkWhereOneWindowFollowsAnother) {
+    const auto window = stage.application.Service<Templates>().Parse(WithAwning, "panel");
+    for (const char* key : {"letter", "gifts"}) manager->InstantiatePanel(*window, key).node.SetActive(false);
+    const auto light = [this] {
+        float light = 1;
+        for (const Node* part : manager->WindowLayer().Children()) {
+            if (!part->Active()) continue;
+            const auto* group = part->Get<CanvasGroup>();
+            const auto* dark = group ? part->Children()[0]->Get<Image>() : part->Get<Image>();
+            light *= 1 - static_cast<float>(dark->color.alpha) / 255 * (group ? group->Alpha() : 1);
+        }
+        return light;
+    };
+    const auto watch = [&](int frames) {
+        for (int frame = 0; frame < frames; ++frame) {
+            stage.Frame();
+            EXPECT_NEAR(light(), 0.5f, 0.05f) << frame;
+        }
+    };
+    manager->Show("letter"), stage.Run(0.5);
+    manager->Close("letter"), watch(15);
+    EXPECT_FALSE(stage.Has("letter")) << "it has gone, and an answer is awaited";
+    manager->Show("gifts"), watch(30);
+    manager->Close("gifts"), watch(6);
+    manager->Show("letter"), watch(30);  // while the other leaves
+    manager->Show("gifts"), watch(30);   // above it
+    manager->Close("gifts"), watch(30);
+    manager->Close("letter"), stage.Run(0.6);
+    EXPECT_EQ(light(), 1);
+}
+
 // As one does whose answer came late, when a pop-up has come meanwhile.
 TEST_F(PanelManager, AWindowBelowAnotherAwningLeavesUnseenAndComesUpOnce) {
     AudioManager::Instance();
-    const auto window = stage.application.Service<Templates>().Parse(
-        "<DiaryPanel layer='Window' with='CanvasGroup'><animationConfig enter='Scale' enterFade='true' exit='Shrink' "
-        "exitFade='true' byElement='true' duration='0.2'/><Image color='#00000080' anchor='fill' with='Veil'/>"
-        "<Board with='CanvasGroup' width='400' height='400'/></DiaryPanel>",
-        "panel");
+    const auto window = stage.application.Service<Templates>().Parse(WithAwning, "panel");
     const auto add = [&](const char* key) -> const Node& { return manager->InstantiatePanel(*window, key).node; };
     const Node &below = add("below"), &above = add("above");
     const auto alpha = [](const Node& panel) { return panel.Get<CanvasGroup>()->Alpha(); };

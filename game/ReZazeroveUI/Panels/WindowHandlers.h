@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "ReZazerove/Engine.h"
+#include "ui/Canvas.h"
 #include "ui/Element.h"
 
 namespace ReZazerove {
@@ -35,7 +36,8 @@ private:
 };
 
 // The dark behind a window. It comes and goes with the board before it, and the two make a sound. While another window
-// with an awning is open above, this one is out of sight, so that no sign peeps out behind the other.
+// with an awning is open above, this one is out of sight, so that no sign peeps out behind the other. Where one window
+// follows another the page stays dark between them.
 class Veil : public Component {
 public:
     DESCRIBE(Veil, Component, speaks)
@@ -46,10 +48,13 @@ protected:
     void OnDisabled() override { sight = 1, panelMoved = false; }
 
 private:
+    friend class Dusk;
+    static const Veil* Of(const Node& window);  // none for a whole page
     bool IsOutdone(const Node& window) const;
+    void Step(CanvasGroup& window, bool moves);
 
-    bool speaks = true;  // off where the window has a jingle of its own
-    float darkness = 1;
+    bool speaks = true;              // off where the window has a jingle of its own
+    float darkness = 1, wanted = 0;  // when the window is open, and now
     bool panelMoved = false, hasAwning = false;
     float sight = 1;  // how much of the window is seen
 };
