@@ -1,6 +1,7 @@
 #include "GameStage/GameStage.h"
 #include "GameStage/Senses.h"
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Common/Pictures.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
@@ -55,6 +56,13 @@ TEST(Hub, ThePageOfATabStandsThereAtOnce) {
         EXPECT_EQ(Panels::Get<AbstractBasePanel>(page)->node.Get<CanvasGroup>()->Alpha(), 1) << tab;
         stage.Settle();
     }
+}
+
+TEST(Hub, TheMapHasItsPicturesBeforeItIsTapped) {
+    GameStage stage;
+    stage.LogInAs(Returning).Run(1);
+    ASSERT_TRUE(Panels::Get(PanelType::ZonePanel));
+    EXPECT_TRUE(HasItsPictures(PanelType::ZonePanel));
 }
 
 TEST(Hub, OpensTheTabThatTheLastSceneAsksFor) {

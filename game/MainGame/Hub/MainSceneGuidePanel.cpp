@@ -2,6 +2,7 @@
 
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Common/Pictures.h"
 #include "MainGame/Profile/AvatarFrames.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
@@ -28,6 +29,13 @@ void MainSceneGuidePanel::OnEnter() {
     Switch(PanelType::TownPanel, Motion::None);
     shown.Open(*this, &MainSceneGuidePanel::RefreshWorldLevel,
                {UserDataService::Current(), bgAssetLoader.Of<MainSceneBgsSO>()});
+    Start(FetchMap());
+}
+
+// Its ground is the largest of all pictures: fetched with the tap, it would come after its houses.
+Task MainSceneGuidePanel::FetchMap() {
+    co_await Until([this] { return IsWhole(); });
+    Panels::PreloadAsync(PanelType::ZonePanel);
 }
 
 void MainSceneGuidePanel::OnExit() {
@@ -187,8 +195,9 @@ void MainSceneGuidePanel::ShowBackground(const AssetReference<Template>& referen
     bgAssetLoader.InstantiateAsync(reference, *background, {}, {this, [this] { bgDesiredLevel = NoBgLevel; }});
 }
 
-bool MainSceneGuidePanel::HasBackground() const {
-    return !background || !background->Active() || !background->Children().empty();
+bool MainSceneGuidePanel::IsWhole() const {
+    const bool hasView = !background || !background->Active() || !background->Children().empty();
+    return hasView && HasItsPictures(node) && HasItsPictures(currentSubPanel);
 }
 
 // A part of such a view that is there from some world level on.

@@ -30,7 +30,7 @@ public:
     AbstractBasePanel* SwitchToZonePanel();
     PanelType CurrentSubPanel() const { return currentSubPanel; }
     bool IsTopPanel() const override { return true; }
-    bool HasBackground() const;  // or the chosen page needs none
+    bool IsWhole() const;  // the chosen page with its bars, and the view behind it
 
     void OpenUserInfo() { Panels::Load(PanelType::MePanel); }
     // As a pop-up that waits its turn, and that others wait for in theirs.
@@ -61,6 +61,7 @@ private:
     const BoundTab* TabOf(PanelType panel) const;
     void OnTabClicked(PanelType panel);
     bool IsUnlocked(PanelType panel) const;
+    Task FetchMap();
     void Switch(PanelType target, Motion motion);
     void ApplyChrome(const TabButtonBinding& tab);
     void RefreshTab(BoundTab& tab, Motion motion);

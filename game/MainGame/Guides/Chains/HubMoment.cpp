@@ -64,7 +64,7 @@ bool HasTownItsPictures() {
 
 bool IsHubWhole() {
     const MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
-    return !hub || (hub->HasBackground() && HasItsPictures(hub->node) && HasItsPictures(hub->CurrentSubPanel()));
+    return !hub || hub->IsWhole();
 }
 
 bool IsStoryPlaying() {
