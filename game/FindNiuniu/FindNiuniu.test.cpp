@@ -79,6 +79,13 @@ TEST_F(CowRounds, WhoTapsTwiceTooSlowlyIsToldSoTheSecondTime) {
         stage.Run(1);
     }
     stage.Tap(Cell(stage, 1)).Gone("两下点得再快一些，牛才会出来");
+
+    const int cow = Hidden(true).front();
+    Reveal(stage, cow);
+    stage.Run(1);
+    stage.Tap(Cell(stage, cow)).Run(0.4);
+    stage.Tap(Cell(stage, cow)).Run(0.2);
+    EXPECT_FALSE(stage.Has("两下点得再快一些，牛才会出来")) << "she has come already";
 }
 
 TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {

@@ -26,7 +26,7 @@ protected:
     }
 
     // A partner that is still turning back can be pointed at a moment later, and so can any card while two others that
-    // are no pair lie open: turned now, it would cost time.
+    // are no pair lie open: its partner, turned as quickly, would cost time.
     void OnUpdate() override {
         LevelGuide::OnUpdate();
         if (!WantsHints() || !manager->TakesTaps()) return;

@@ -179,7 +179,8 @@ void CowBoardView::OnCellClicked(int index) {
     lastClickIndex = isSecond ? -1 : index;
     lastClickTime = now;
     isSecond ? RevealRequested(index) : CrossRequested(index);
-    if (isAgain && !isSecond && pause <= SlowDoubleTap && ++slowDoubleTaps >= 2) DoubleTapsTooSlow();
+    const bool isTooSlow = isAgain && !isSecond && pause <= SlowDoubleTap && !currentBoard->IsRevealed(index);
+    if (isTooSlow && ++slowDoubleTaps >= 2) DoubleTapsTooSlow();
 }
 
 REGISTER(CowCell, CowBoardView)
