@@ -123,16 +123,21 @@ TEST(FriendsChat, TheReplyComesAlsoBehindAClosedWindow) {
 }
 
 TEST(FriendsChat, TheReplyIsReadBeforeTheStoryThatItSetsOff) {
-    GameStage stage;
-    stage.server.Edit(Returning, [](auto&, localserver::Player& player) {
-        std::erase_if(player.chains, [](const auto& chain) { return chain.id == "vad信任度100"; });
-        for (localserver::Relation& relation : player.relations)
-            if (relation.friendCode == "zsf") relation.status = 1, relation.zone = 1, relation.metric = 99;
-    });
-    stage.LogInAs(Returning).Open("MainMessageWindow").Tap("高远").Tap("Selection_1").See("done");
-    stage.Run(2.5);
-    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
-    stage.See("StoryDialogPanel", 2);
+    for (const bool isAnswerLost : {false, true}) {
+        SCOPED_TRACE(isAnswerLost);
+        GameStage stage;
+        stage.server.Edit(Returning, [](auto&, localserver::Player& player) {
+            std::erase_if(player.chains, [](const auto& chain) { return chain.id == "vad信任度100"; });
+            for (localserver::Relation& relation : player.relations)
+                if (relation.friendCode == "zsf") relation.status = 1, relation.zone = 1, relation.metric = 99;
+        });
+        stage.LogInAs(Returning).Open("MainMessageWindow").Tap("高远");
+        if (isAnswerLost) stage.server.Cut(ChatPath);
+        stage.Tap("Selection_1").See("done");
+        stage.Run(2.5);
+        EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+        stage.See("StoryDialogPanel", 2);
+    }
 }
 
 TEST(FriendsQuiz, BeginsAnewAfterACloseAndSharesItsAnswersWithTheChat) {

@@ -12,7 +12,6 @@
 #include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/LogWords.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Changes.h"
@@ -250,10 +249,14 @@ Task DailyChatService::DelayedReply(int32_t relationId, std::string reply, Frien
 }
 
 TaskOf<bool> DailyChatService::ReconcileAnswer(int32_t relationId) {
-    answering[relationId].isOnItsWay = false;
+    Answering& answer = answering[relationId];
+    answer.isOnItsWay = false;
+    // The roster may set off a story before the reply has come.
+    answer.turn = Attention::Current().Seize("a lost reply", Attention::Lets::PopUps);
     const Answer<bool> roster = Run(FriendDataService::Current().Reconcile());
-    const bool hasTopics = co_await Reconcile();
-    co_return co_await roster&& hasTopics;
+    const bool hasTopics = co_await Reconcile(), isKnown = co_await roster && hasTopics;
+    if (!isKnown) answering[relationId].turn.reset();  // the next try may be long in coming
+    co_return isKnown;
 }
 
 // ---- In case a push was lost

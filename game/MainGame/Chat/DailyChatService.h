@@ -3,6 +3,7 @@
 
 #include "MainGame/Chat/DailyChatInbox.h"
 #include "MainGame/Core/AuthorityFetch.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 
 namespace MainGame {
 
@@ -49,6 +50,7 @@ private:
         std::string chosenText;
         bool isOnItsWay = true;                // the server's word on it is still to come, and not to be had elsewhere
         std::optional<FriendChatResult> read;  // with the topics, after a lost answer
+        Attention::Turn turn = {};             // while that is fetched
     };
     void Forget() override;
     void OnDailyChatArrived(const DailyChatArrivedFact& fact);
