@@ -8,6 +8,8 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataCache.h"
 #include "MainGame/Tasks/TaskManager.h"
+#include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
@@ -346,7 +348,10 @@ TEST(RewardReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
     struct {
         int task;
         const char *words, *target;
-    } const cases[] = {{5, "先回到小镇", "townTab"}, {7, "有人在购物中心等你", "mall"}, {3, "去咖啡厅玩一局", "cafe"}};
+    } const cases[] = {{5, "先回到小镇", "townTab"},
+                       {7, "有人在购物中心等你", "mall"},
+                       {3, "去咖啡厅玩一局", "cafe"},
+                       {22, "去中央车站玩一局", "station"}};
     for (const auto& [task, words, target] : cases) {
         SCOPED_TRACE(task);
         GameStage stage;
@@ -355,6 +360,7 @@ TEST(RewardReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
             player.tasks.clear();
             player.counts.erase("evt.friend.made");
             std::erase_if(player.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
+            FinishStory(world, player, "rir成为朋友");
             OpenMainTask(world, player, task);
         });
         stage.LogInAs(Returning).Tap("mapTab").Run(5);
@@ -364,6 +370,39 @@ TEST(RewardReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
         EXPECT_TRUE(ScreenBox(stage[target].node).Contains(ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
         EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
     }
+}
+
+TEST(RewardReminder, SaysOnTheMapWhoWaitsInAVenueThatHasJustOpened) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        player.counts.erase("evt.friend.made");
+        std::erase_if(player.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
+        OpenMainTask(world, player, 7);
+        player.venues[2].unlocked = false;
+    });
+    stage.LogInAs(Returning).Tap("mapTab").Tap("mall").Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
+    stage.See("wayToReward", 12);
+    EXPECT_EQ(stage["wayToReward/words"].Text(), "有人在购物中心等你");
+    ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
+    stage.Gone("wayToReward", 6).See("wayToReward", 12);
+    EXPECT_EQ(stage["wayToReward/words"].Text(), "Somebody is waiting at the Mall");
+}
+
+TEST(RewardReminder, CallsNobodyFromTheMapWhileSomebodyIsAwayForHisTask) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 17);
+        const auto zsf = std::ranges::find(player.relations, "zsf", &localserver::Relation::friendCode);
+        player.dispatches.push_back(
+            {.id = "d1", .relationId = zsf->id, .startedAt = world.Now(), .finishesAt = world.Now() + 10800});
+    });
+    stage.LogInAs(Rich).See("mainTask/派遣中");
+    stage.Tap("mapTab").Run(12);
+    EXPECT_FALSE(stage.Has("wayToReward"));
 }
 
 TEST(RewardReminder, LeavesWhoeverHasSeenTheRewardInTheTownAlone) {

@@ -8,6 +8,7 @@
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
+#include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Children.h"
@@ -69,7 +70,7 @@ void ZoneSceneButton::OnEnabled() {
             "sceneName='{}'，文本/锚等待面板分发准入（ApplyAccessFromCache）时补齐",
             sceneName);
     BindGuideAnchor();
-    ApplyLook();
+    ApplyAccessFromCache();
     StoryTriggerConfigService::Current().EnsureLoaded({this, [this](bool) { RefreshStoryHint(); }});
 }
 
@@ -82,8 +83,6 @@ void ZoneSceneButton::BindGuideAnchor() {
     if (!node.Get<GuideAnchor>()) Log::Warning("[ZoneSceneButton] '{}' 的按钮缺少 GuideAnchor，已补上", sceneName);
     GuideAnchor& anchor = node.GetOrAdd<GuideAnchor>();
     anchor.openerTarget = sceneName;
-    anchor.hint = Fill(GetText(WhoWaits().empty() ? invitation : "有人在{0}等你"),
-                       GetText(nameKey.empty() ? sceneName : nameKey));
     if (SceneId() > 0) GuideItemAnchorUtility::EnsureAnchor(&node, CanonicalAnchorId());
 }
 
@@ -141,7 +140,11 @@ bool ZoneSceneButton::Admits(const SceneDataEntry& entry) {
 }
 
 void ZoneSceneButton::RefreshStoryHint() {
-    if (node.ActiveInTree()) ShowAvatar(WhoWaits());
+    if (!node.ActiveInTree()) return;
+    const std::string who = WhoWaits();
+    ShowAvatar(who);
+    node.Get<GuideAnchor>()->hint =
+        Fill(GetText(who.empty() ? invitation : "有人在{0}等你"), GetText(nameKey.empty() ? sceneName : nameKey));
 }
 
 std::string ZoneSceneButton::WhoWaits() const {
@@ -179,6 +182,7 @@ void ZoneSceneButton::ShowAvatar(const std::string& identityCode) {
 void ZonePanel::OnStart() {
     SceneDataService::Current().AccessChanged().Add({this, &ZonePanel::ShowAccess});
     SignalBus::Subscribe<SceneStoryHintChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
+    SignalBus::Subscribe<LocalizationLanguageChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
     if (scrollView && openView) scrollView->scrolled.Add({this, &ZonePanel::ShowWholeSigns});
 }
 

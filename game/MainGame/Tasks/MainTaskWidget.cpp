@@ -65,14 +65,6 @@ std::shared_ptr<const GuidanceTaskSO> GuidanceByEvent(const GameTaskItemModel& t
     return target;
 }
 
-// Somebody has been sent for what the task wants, and is not back yet.
-bool IsOnItsWay(const GameTaskItemModel& task) {
-    const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
-    const auto* journey = one ? DispatchDataService::Current().TryGetActiveDispatch(one->relationId) : nullptr;
-    return journey && journey->status != DispatchDataService::ReadyToClaim &&
-           std::ranges::count(task.triggerEventTypes, "evt.dispatch.claimed") > 0;
-}
-
 Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task) {
     constexpr std::string_view FriendMadeEventType = "evt.friend.made";
     if (const auto detour = FindDetour(task)) co_return void(GuidanceRunner::Current().Start(*detour));

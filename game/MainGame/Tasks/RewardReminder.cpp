@@ -50,8 +50,8 @@ protected:
         const bool hasComeHome = Changes(isHome, IsThere("main.town_button")) && isHome;
         if (Changes(doneTask, isDone ? task->taskId : 0) || hasComeHome) reminder.Rest(), reminder.isUrgent = isDone;
         const bool isCovered = UIManager::Instance()->HasAnyActive(UILayerType::Window);
-        const bool lingers =
-            task && task->status == TaskStatus::InProgress && !isCovered && Panels::IsPresent(PanelType::ZonePanel);
+        const bool lingers = task && task->status == TaskStatus::InProgress && !isCovered &&
+                             Panels::IsPresent(PanelType::ZonePanel) && !IsOnItsWay(*task);
         if (!(isDone || lingers) || IsHeBusy()) return reminder.Rest();
         if (IsThere("main.task_button") && !isCovered) {
             reminder.isUrgent = false;  // he sees it

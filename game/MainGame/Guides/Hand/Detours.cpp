@@ -10,6 +10,7 @@
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
+#include "MainGame/Team/DispatchDataService.h"
 
 namespace MainGame {
 namespace {
@@ -57,6 +58,13 @@ std::optional<Request> FindDetour(const GameTaskItemModel& task) {
     for (const auto find : {ToCustomerWithoutArea, ToLesson, ToCapsule})
         if (const std::optional<Request> detour = find(task)) return detour;
     return std::nullopt;
+}
+
+bool IsOnItsWay(const GameTaskItemModel& task) {
+    const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
+    const auto* journey = one ? DispatchDataService::Current().TryGetActiveDispatch(one->relationId) : nullptr;
+    return journey && journey->status != DispatchDataService::ReadyToClaim &&
+           std::ranges::count(task.triggerEventTypes, "evt.dispatch.claimed") > 0;
 }
 
 std::string SceneOf(const GameTaskItemModel& task) {

@@ -11,6 +11,9 @@ namespace MainGame {
 // last tap has failed or the game was left just then.
 std::optional<GuidanceRunner::Request> FindDetour(const GameTaskItemModel& task);
 
+// Somebody has been sent for what the task wants, and is not back yet.
+bool IsOnItsWay(const GameTaskItemModel& task);
+
 // The scene of the map in which a task is done; empty for most. A new friend is met where the next first meeting waits.
 std::string SceneOf(const GameTaskItemModel& task);
 

@@ -91,8 +91,8 @@ IGuideAnchor* FindWayToReward() {
 }
 
 IGuideAnchor* FindWayFromMap(std::string_view scene) {
-    IGuideAnchor* house = scene.empty() ? nullptr : FindInReach(AnchorSemanticType::SceneOpener, scene);
-    return house ? house : FindInReach(AnchorSemanticType::PageOpener, Town);
+    const std::string house = scene.empty() ? "" : OpenerOf(AnchorSemanticType::SceneOpener, std::string(scene));
+    return house.empty() ? FindInReach(AnchorSemanticType::PageOpener, Town) : GuideAnchorRegistry::TryGet(house);
 }
 
 }  // namespace MainGame::GuidanceSolver

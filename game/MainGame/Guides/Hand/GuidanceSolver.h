@@ -32,7 +32,7 @@ GuidanceInstruction Solve(const GuidanceTaskSO& task, const Place& current, cons
 // or what closes a page. None where he has something to finish first.
 IGuideAnchor* FindWayToReward();
 
-// From the map: the house of that scene where it can be tapped, or else the town's tab.
+// From the map: the house of that scene, also where the map has first to be scrolled there, or else the town's tab.
 IGuideAnchor* FindWayFromMap(std::string_view scene);
 
 }  // namespace GuidanceSolver
