@@ -43,7 +43,7 @@ protected:
         stage.Frame(frame);
     }
     void AwaitLanding(double frame = 1.0 / 60) {
-        for (int i = 0; i < 60 && table->IsGestureActive(); ++i) stage.Frame(frame);
+        for (int i = 0; i < 120 && table->IsGestureActive(); ++i) stage.Frame(frame);
     }
 
     Stage stage;
@@ -78,7 +78,7 @@ TEST_F(RopeFinger, FlicksAnEndAsFarAsItWent) {
         }
 }
 
-TEST_F(RopeFinger, OnlyAPressOnAnotherEndPutsAFlyingOneDown) {
+TEST_F(RopeFinger, AFlyingEndLandsWhateverIsPressedMeanwhile) {
     Flick(table.Handle(0), {1, 3});
     for (const Vec2 beside : {Pixel(table.Handle(0).Pin), Above({-3, -3})}) {
         pointers.Down(0, beside);
@@ -90,11 +90,13 @@ TEST_F(RopeFinger, OnlyAPressOnAnotherEndPutsAFlyingOneDown) {
     AwaitLanding();
     EXPECT_EQ(table.CellOf(0), Vec2(1, 3));
 
+    // The next end, flicked at once, follows.
     Flick(table.Handle(0), {-2, 0});
-    EXPECT_TRUE(table->gestures.IsPointerDragging());
-    pointers.Down(0, Pixel(table.Handle(0, false).Pin));
-    stage.Frame();
-    EXPECT_EQ(table->gestures.DraggingHandle(), &table.Handle(0, false));
+    Flick(table.Handle(0, false), {2, 2});
+    EXPECT_EQ(table->gestures.DraggingHandle(), &table.Handle(0));
+    AwaitLanding();
+    EXPECT_EQ(table.CellOf(0), Vec2(-2, 0));
+    EXPECT_EQ(table.CellOf(0, false), Vec2(2, 2));
 }
 
 TEST_F(RopeFinger, AFlyingEndLandsWhateverInterruptsThePlayer) {

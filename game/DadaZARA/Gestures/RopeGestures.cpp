@@ -41,13 +41,7 @@ Vec3 NearBoard(Vec3 place, const IBoard& board) {
 void RopeGestures::UpdateInput() {
     pointerEvents.clear();
     world.View().CollectPointerEvents(pointerEvents);
-    for (const RopePointerEvent& event : pointerEvents) {
-        if (IsFlying() && event.Phase != RopePointerPhase::Down) continue;
-        if (drag && event.Id == drag->pointerId && event.Phase == RopePointerPhase::Up && !IsBlocked(event.Position))
-            drag->flight = {.leftAt = event.Position};
-        else
-            InjectPointerEvent(event);
-    }
+    for (const RopePointerEvent& event : pointerEvents) Hear(event);
     if (IsFlying()) {
         InjectPointerEvent({drag->pointerId, RopePointerPhase::Move, drag->flight->leftAt});
         if (drag && !GetsThere()) EndFlight();
@@ -55,6 +49,25 @@ void RopeGestures::UpdateInput() {
                !std::ranges::count(pointerEvents, drag->pointerId, &RopePointerEvent::Id)) {
         CancelActiveGesture("touch-lost");
     }
+    if (!drag)
+        for (const RopePointerEvent& event : std::exchange(early, {})) Hear(event);
+}
+
+void RopeGestures::Hear(const RopePointerEvent& event) {
+    if (IsFlying()) {
+        const bool isNext = event.Phase == RopePointerPhase::Down && TakesAnotherEnd(event.Position);
+        if (isNext || (!early.empty() && early.back().Id == event.Id)) early.push_back(event);
+    } else if (drag && event.Id == drag->pointerId && event.Phase == RopePointerPhase::Up &&
+               !IsBlocked(event.Position)) {
+        drag->flight = {.leftAt = event.Position};
+    } else {
+        InjectPointerEvent(event);
+    }
+}
+
+bool RopeGestures::TakesAnotherEnd(Vec2 point) const {
+    const RopeHandle* handle = CanStartGesture(point) ? PickHandle(world, point).handle : nullptr;
+    return handle && !IsDragging(*handle);
 }
 
 // Whether waiting still helps: the end comes nearer to where its finger left or, where only its rope's length forbids
@@ -105,11 +118,10 @@ void RopeGestures::ProcessPointerEvent(const RopePointerEvent& event) {
 }
 
 void RopeGestures::Press(const RopePointerEvent& event) {
-    if (!CanStartGesture(event.Position)) return;
+    if (drag || !CanStartGesture(event.Position)) return;
     const RopePick pick = PickHandle(world, event.Position);
     if (pick.reason == DropReason::Locked) ShowGestureResult("固定端不可拖动");
-    if (!pick.handle || IsDragging(*pick.handle)) return;
-    if (IsFlying()) EndFlight();  // whoever takes another end needs both hands free
+    if (!pick.handle) return;
     StartDrag(*pick.handle, event.Id, event.Position);
     PointerFeedback();
 }
@@ -265,6 +277,7 @@ void RopeGestures::RestoreGestureSnapshot() {
 
 void RopeGestures::DiscardGestureForReset() {
     if (drag) EndDrag();
+    early.clear();
     world.Handles.activeMove = nullptr;
     LastCancelReason.clear();
 }

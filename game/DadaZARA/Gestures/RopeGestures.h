@@ -73,6 +73,8 @@ private:
         std::optional<Flight> flight = {};
     };
 
+    void Hear(const RopePointerEvent& event);
+    bool TakesAnotherEnd(Vec2 point) const;
     void ProcessPointerEvent(const RopePointerEvent& event);
     void Press(const RopePointerEvent& event);
     bool IsBlocked(Vec2 point) const;
@@ -93,6 +95,7 @@ private:
     std::optional<Drag> drag;
     Vec2 dragScreenPosition{0}, lastPointerPosition{0};
     std::vector<RopePointerEvent> pointerEvents;
+    std::vector<RopePointerEvent> early;  // who takes the next end while one flies is heard once that has landed
 };
 
 }  // namespace DadaZARA
