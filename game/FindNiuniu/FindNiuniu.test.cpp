@@ -73,10 +73,10 @@ TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
 TEST_F(CowRounds, WhoTapsTwiceTooSlowlyIsToldSoTheSecondTime) {
     Begin(2);
     for (const bool isTold : {false, true}) {
-        stage.Tap(Cell(stage, 0)).Run(0.4);
+        stage.Tap(Cell(stage, 0)).Run(1);
         stage.Tap(Cell(stage, 0)).Run(0.2);
         EXPECT_EQ(stage.Has("两下点得再快一些，牛才会出来"), isTold);
-        stage.Run(1);
+        stage.Run(2);
     }
     stage.Tap(Cell(stage, 1)).Gone("两下点得再快一些，牛才会出来");
 

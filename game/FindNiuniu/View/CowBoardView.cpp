@@ -173,7 +173,7 @@ void CowBoardView::OnCellReleased(int, int finger) {
 
 void CowBoardView::OnCellClicked(int index) {
     if (suppressClick) return;
-    constexpr double SlowDoubleTap = 0.8;
+    constexpr double SlowDoubleTap = 1.5;
     const double now = ui.pointers.Time(), pause = now - lastClickTime;
     const bool isAgain = index == lastClickIndex, isSecond = isAgain && pause <= doubleClickWindow;
     lastClickIndex = isSecond ? -1 : index;
