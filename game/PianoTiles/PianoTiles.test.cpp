@@ -115,13 +115,20 @@ TEST_F(PianoGame, ALongTileCountsTheRowsForWhichItsOwnFingerHoldsIt) {
 
 TEST_F(PianoGame, WhoFirstLooksAtTheBoardHasLostNothingAndLaterLearnsWhy) {
     Begin("endless");
-    stage.Run(5.5);
+    stage.Run(3);
     pianist.PlayNext();
     EXPECT_EQ(TheGame().Score(), 1);
     EXPECT_TRUE(TheGame().IsPlaying());
     stage.See("琴键落到底之前就要弹", 20);
     stage.Tap("replay").Settle();
     stage.Tap(Head(WhiteBeside(*Waiting().front()))).See("别碰到空白");
+}
+
+TEST_F(PianoGame, QuickFingersSoonHaveTheirHandsFull) {
+    Begin("endless");
+    const double start = stage.Now();
+    while (TheGame().Score() < 20) pianist.PlayNext();
+    EXPECT_LT(stage.Now() - start, 20);
 }
 
 TEST_F(PianoGame, AMissedRowComesBackToTheLineAlsoAfterALongFrame) {
