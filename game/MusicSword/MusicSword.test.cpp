@@ -315,6 +315,7 @@ TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
     const auto levels = Hold<MusicSwordLevelConfigSO>("MusicSword/Levels");
     ASSERT_EQ(levels->levelConfigs.size(), 30u);
     std::set<std::string> songs;
+    float slowBefore = 0, practisedBefore = 0;  // what they get of the target
     for (int level = 1; level <= 30; ++level) {
         SCOPED_TRACE(level);
         TheGame().SetCurrentLevel(level);  // in the lead-in, so the round begins again
@@ -339,9 +340,13 @@ TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
                           return song.Play(hand, whole) + song.Play(hand, revival);
                       }))
                 << swings << " swings a second, revived";
-        const Skill& player = level <= 5 ? SlowFingers : level <= 15 ? Beginner : Practised;
-        EXPECT_LT(1.05f * target, inFourRounds([&](int i) { return song.Play(player.Hands(i), whole); }))
-            << "of " << song.All();
+        const auto shareOf = [&](const Skill& player) {
+            return inFourRounds([&](int i) { return song.Play(player.Hands(i), whole); }) / target;
+        };
+        const float slow = shareOf(SlowFingers), practised = shareOf(Practised);
+        EXPECT_GT(level <= 5 ? slow : level <= 15 ? shareOf(Beginner) : practised, 1.05f) << "of " << song.All();
+        EXPECT_GT(slow, 0.8f * std::exchange(slowBefore, slow)) << "a wall";
+        EXPECT_GT(practised, 0.8f * std::exchange(practisedBefore, practised)) << "a wall";
 
         if (level < 26 || !songs.insert(track->clipReference.key).second) continue;  // the wild maps have every note
         const auto clip = Hold<AudioClip>(track->clipReference.key);
