@@ -399,6 +399,7 @@ TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
         EXPECT_EQ(stage["FailPanel/picture"].As<Image>().sprite, "minigames/no-score");
         EXPECT_TRUE(stage.Has("FailPanel/price")) << "another round has to be paid for";
         stage.See("看一段视频，多 20 秒接着玩");
+        stage.See("还差 " + std::to_string(TheGame().ScoreTarget - TheGame().Score()) + " 分");
         const GameStateData& state = TheGame().CurrentGameState();
         EXPECT_EQ(state.missCount + state.totalBlocksHit, std::ssize(TheGame().Track()->beats));
         misses.insert(state.missCount);

@@ -148,7 +148,7 @@ void MusicSwordManager::CheckGameEndConditions() {
 
 void MusicSwordManager::EndGameFailure() {
     EndGame(GameState::GameOver, MyEventType::GameOver, GameFailed);
-    Lose(Loss::Time, "分数还不够");
+    Lose(Loss::Time);
 }
 
 void MusicSwordManager::EndGameVictory() {

@@ -73,6 +73,7 @@ protected:
     void OnDestroyed() override { StopGame(); }
     Task Load() override;
     void Clear() override { StopGame(); }
+    int32_t PointsMissing() const override { return ScoreTarget - Score(); }
     float RevivalGives(Loss) const override { return static_cast<float>(reviveBonusSeconds); }
     void GoOn(Loss) override;
 

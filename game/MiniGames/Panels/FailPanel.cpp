@@ -16,16 +16,11 @@
 
 namespace MiniGames {
 
-// "FailPanel" when the time is up, "FailPanel2" when the lives are. A game may show it with the key of a headline of
-// its own, and closes it itself when it has revived the round.
+// "FailPanel" when the time is up, "FailPanel2" when the lives are. The game closes it when it has revived
+// the round.
 class FailPanel : public BasePanel {
 public:
-    struct Picture {
-        std::string headline, sprite;
-        DESCRIBE(Picture, Record, headline, sprite)
-    };
-
-    DESCRIBE(FailPanel, BasePanel, outOfLives, ownPictures, picture, headline, offer, OnClickClose, OnClickRestart,
+    DESCRIBE(FailPanel, BasePanel, outOfLives, picture, headline, offer, OnClickClose, OnClickRestart,
              OnClickBackToMain, OnClickRevive)
 
 protected:
@@ -44,7 +39,6 @@ private:
     void Revive(uint32_t askedIn);
 
     bool outOfLives = false;
-    std::vector<Picture> ownPictures;  // where a game's headline speaks of neither time nor lives
     Ref<Image> picture;
     Ref<Label> headline, offer;
     PanelAnimationRecord entrance;
@@ -54,15 +48,14 @@ private:
 void FailPanel::OnEnter() {
     ++showing;
     PlayUISound("lost");
-    const auto own = GetParameter<std::string>();
-    headline->SetKey(!own.empty() ? own : outOfLives ? "机会用完了" : "时间到了");
-    if (const Round* round = Round::Instance())
+    const Round* round = Round::Instance();
+    const int32_t missing = round ? round->PointsMissing() : 0;
+    headline->SetText(missing > 0 ? Fill(GetText("还差 {0} 分"), missing)
+                                  : GetText(outOfLives ? "机会用完了" : "时间到了"));
+    picture->SetSprite(missing > 0 ? "minigames/no-score" : outOfLives ? "minigames/no-lives" : "minigames/no-time");
+    if (round)
         offer->SetText(Fill(GetText(outOfLives ? "看一段视频，带着 {0} 次机会接着玩" : "看一段视频，多 {0} 秒接着玩"),
                             std::lround(round->RevivalGives(outOfLives ? Round::Loss::Lives : Round::Loss::Time))));
-    const auto ownPicture = std::ranges::find(ownPictures, own, &Picture::headline);
-    picture->SetSprite(ownPicture != ownPictures.end() ? ownPicture->sprite
-                       : outOfLives                    ? "minigames/no-lives"
-                                                       : "minigames/no-time");
     Start(AwaitStillHandsOnceSeen());
 }
 

@@ -109,11 +109,11 @@ Task Round::ShowWin() {
     Panels::Show(PanelType::WinPanel);
 }
 
-void Round::Lose(Loss why, const std::string& headline) {
+void Round::Lose(Loss why) {
     if (!IsPlaying()) return;
     loss = why;
     SetPhase(Phase::Lost);
-    Panels::Show(FailPanelOf(why), headline);
+    Panels::Show(FailPanelOf(why));
 }
 
 void Round::Revive(Loss what) {

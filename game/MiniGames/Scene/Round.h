@@ -47,6 +47,7 @@ public:
     void ReturnToStart();
     virtual bool IsItemAimed() const { return false; }     // then a tap on the board means another thing than a move
     virtual float RevivalGives(Loss) const { return 30; }  // seconds, or lives: what the fail panel promises
+    virtual int32_t PointsMissing() const { return 0; }    // where a round is lost for these, the fail panel says so
     virtual std::string HowItWent() const { return {}; }   // for the win panel, where there is no reward to show
 
     // What is still to be seen when the round is won: the win panel waits for it, and nobody can leave meanwhile. It is
@@ -64,8 +65,8 @@ protected:
 
     // ---- What it calls
     void Win();  // a game that counts its levels itself has raised `level` by then
-    void Lose(Loss why, const std::string& headline = {});  // the key of a headline of its own
-    void Renew();                                           // another board of the same level; used items stay used
+    void Lose(Loss why);
+    void Renew();  // another board of the same level; used items stay used
 
     RoundClock clock;  // runs only while the game is played
     int32_t level = 1;
