@@ -46,7 +46,9 @@ public:
         if (Node* known = layer.Find(Name)) return *known->Get<Dusk>();
         Node& node = layer.AddChild(Name, Node::Shape::Rectangle);
         node.Stretch();
-        node.Add<Image>().SetAlpha(0);
+        auto& dark = node.Add<Image>();
+        dark.hit = false;  // who taps the page once the last window has gone means the page
+        dark.SetAlpha(0);
         return node.Add<Dusk>();
     }
     bool Spread();  // false when there is no veil
