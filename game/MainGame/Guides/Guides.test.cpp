@@ -48,6 +48,18 @@ struct GuideStage : ToolkitStage {
         return Has("hole") && ScreenBox((*this)["hole"].node) == ScreenBox(*target).Grown(8);
     }
     bool Blocked() const { return Has("GuideOverlayPanel"); }
+
+    // Its corner reaches over the little that is left between the two.
+    bool HintTouchesHand() {
+        const Box hint = ScreenBox((*this)["hint"].node);
+        const Node& finger = (*this)["fingertip"].node;
+        const glm::vec2 tip = ScreenBox(finger).Centre(), palm = ScreenBox(*finger.Children()[0]).Centre();
+        const float width = 1.2f * glm::distance(tip, palm);
+        return std::ranges::any_of(std::array{1.12f, 1.88f}, [&](float away) {
+            const Box part = Box::Around(glm::mix(tip, palm, away), glm::vec2(width));
+            return !hint.Intersection(part.Grown(12)).Empty();
+        });
+    }
 };
 
 }  // namespace
@@ -226,6 +238,7 @@ TEST(GuidanceTip, ItsAdviceCoversNoFaceAndNothingThatIsSaid) {
 
     for (const char* drawing : {R"(<Image sprite="ui/bubble" hit="false" width="200" height="130"/>)",
                                 R"(<Portrait width="120" height="126"/>)",
+                                R"(<Image sprite="people/gaoyuan/smile" hit="false" width="126" height="168"/>)",
                                 R"(<Image sprite="ui/plate/white" hit="false" width="200" height="84"/>)"}) {
         Node& matters = stage.Place(drawing);
         matters.SetPosition(stage["hint"].node.Position());
@@ -233,22 +246,6 @@ TEST(GuidanceTip, ItsAdviceCoversNoFaceAndNothingThatIsSaid) {
         stage.Run(0.2);
         EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(matters)).Empty()) << drawing;
     }
-}
-
-// What stands right above the target must not send the words to the edge of the screen.
-TEST(GuidanceTip, ItsAdviceStandsBesideTheFinger) {
-    GuideStage stage;
-    for (Node* button : {stage.one, stage.two}) button->SetActive(false);
-    stage.Place(R"(<Slider style="slider" width="80" height="1400" y="250"/>)");
-    stage.three->SetAnchoredPosition({0, -600});
-    stage.three->SetSize({120, 120});
-    EnsureAnchor(stage.three, "a");
-    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
-    GuidanceTipPanel::Instance()->ShowTip("a", "收下");
-    stage.Run(0.2);
-    const Box hint = ScreenBox(stage["hint"].node);
-    const glm::vec2 finger = ScreenBox(stage["fingertip"].node).Centre();
-    EXPECT_LT(glm::length(glm::max(glm::max(hint.min - finger, finger - hint.max), 0.0f)), 150);
 }
 
 // As over the hub's tabs: a hand from straight above would lie on the task, and a whole one from aside on the next tab.
@@ -279,26 +276,32 @@ TEST(GuidanceTip, TheHandHidesNeitherWordsAboveABarNorTheNextTab) {
     }
 }
 
-// As in the hub, where a task lies between its tabs and the free meadow.
-TEST(GuidanceTip, TheCornerOfItsAdvicePointsAtNothingThatLiesBetween) {
+// Whatever lies around: a task between the tabs and the free meadow, or a tall slider above a small button.
+TEST(GuidanceTip, ItsAdviceTouchesItsHand) {
     GuideStage stage;
     for (Node* button : {stage.one, stage.two, stage.three}) button->SetActive(false);
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    const auto touches = [&](Node& target) {
+        EnsureAnchor(&target, "a");
+        GuidanceTipPanel::Instance()->ShowTip("a", "认识的人都在“人脉”里");
+        stage.Run(0.3);
+        return stage.HintTouchesHand();
+    };
     Node& screen = stage.Place(R"(<Node anchor="bottomFill" height="400">
-        <Image name="task" style="card" anchor="bottomFill" left="32" right="32" bottom="226" height="148">
+        <Image style="card" anchor="bottomFill" left="32" right="32" bottom="226" height="148">
           <Label text="请高远成为顾客，请高远成为顾客，请高远成为顾客" wrap="false" anchor="fill" left="24" right="24"/>
         </Image>
         <Row name="bar" equal="true" anchor="bottomFill" height="176">
           <Tab icon="icons/tab-town" text="小镇"/><Tab icon="icons/tab-people" text="人脉"/><Tab icon="icons/tab-learn" text="学习"/>
         </Row></Node>)");
-    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
-    for (Node* tab : screen.Find("bar")->Children()) {
-        EnsureAnchor(tab, "a");
-        GuidanceTipPanel::Instance()->ShowTip("a", "认识的人都在“人脉”里");
-        stage.Run(0.3);
-        const Node& tail = *stage["hint"].node.Find("tail");
-        const glm::vec2 end = stage.App().Service<Interface>().ToScreen(tail, {0, 24});
-        EXPECT_FALSE(tail.Active() && ScreenBox(*screen.Find("task")).Contains(end)) << tab->Get<Tab>()->text;
-    }
+    for (Node* tab : screen.Find("bar")->Children()) EXPECT_TRUE(touches(*tab)) << tab->Get<Tab>()->text;
+    Destroy(screen);
+
+    stage.Place(R"(<Slider style="slider" width="80" height="1400" y="250"/>)");
+    stage.three->SetActive(true);
+    stage.three->SetAnchoredPosition({0, -600});
+    stage.three->SetSize({120, 120});
+    EXPECT_TRUE(touches(*stage.three));
 }
 
 // It draws back to tap. For so long, too, it must not seem to mean the button beside its target.

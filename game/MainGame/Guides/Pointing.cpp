@@ -10,6 +10,7 @@
 #include "MainGame/Common/NodeSearch.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Application.h"
+#include "graphics/Sprite.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/Control.h"
@@ -57,15 +58,22 @@ Box BoxOfWords(const Node& space, Label& label) {
     return Box::FromSize(all.min + all.Size() * (1.0f - share) * start, all.Size() * share);
 }
 
-// All people are drawn alike: the head has the middle of the upper half.
-Box FaceOf(const Box& person) {
-    const glm::vec2 size = person.Size();
-    return Box::FromSize(person.min + size * glm::vec2(0.25f, 0.5f), size * glm::vec2(0.5f, 0.42f));
+bool IsPerson(const Element& element) {
+    constexpr std::string_view People = "people/";
+    if (auto* figure = dynamic_cast<const FigureView*>(&element)) return figure->figure.starts_with(People);
+    auto* picture = dynamic_cast<const Image*>(&element);
+    return picture && picture->Shown() && picture->Shown()->name.starts_with(People);
+}
+
+// All people are drawn alike: the head has the middle of the upper half. What means somebody
+// else keeps off the shoulders, too.
+Box PersonIn(const Box& figure, bool isMeant) {
+    return isMeant ? Box{figure.At({0.25f, 0.5f}), figure.At({0.75f, 0.92f})}
+                   : Box{figure.At({0.12f, 0}), figure.At({0.88f, 0.92f})};
 }
 
 // What lies on a screen. A place is a house, or somebody's card: what it is called is written on it. A piece is what
-// lies on a board, such as a bottle; other pictures are scenery, but for those of the target. From the place on, their
-// boxes have empty corners.
+// lies on a board, such as a bottle; other pictures are scenery, but for those of the target.
 enum class Kind : uint8_t { Words, Bar, Plate, Face, Button, Card, Piece, Place, OwnPicture, Picture };
 
 struct Thing {
@@ -77,16 +85,14 @@ bool IsTapped(const Thing& thing) {
     return thing.kind == Kind::Button || thing.kind == Kind::Place;
 }
 
-// What it costs to cover all of one with a hand; and with a note, which stays: how much farther from its finger that
-// would rather stand.
+// What it costs to cover all of one with a hand, and with a note, which stays: in what a hand pays for a button.
 struct Cost {
     float underHand, underNote;
 };
-constexpr float Told = 1600, Named = 400, Scenery = 100;
 
 Cost CostOf(Kind kind) {
-    static constexpr Cost Costs[] = {{8, Told},    {8, Told},  {0.5f, Told}, {6, Told},    {1, Told},
-                                     {0, Scenery}, {2, Named}, {1, Named},   {2, Scenery}, {0.3f, Scenery}};
+    static constexpr Cost Costs[] = {{8, 4},     {8, 4}, {0.5f, 4},  {16, 8},    {1, 1},
+                                     {0, 0.25f}, {2, 1}, {1, 0.25f}, {2, 0.25f}, {0.3f, 0.25f}};
     static_assert(std::size(Costs) == static_cast<size_t>(Kind::Picture) + 1);
     return Costs[static_cast<size_t>(kind)];
 }
@@ -122,8 +128,8 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
             if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Kind::Words});
         } else if (dynamic_cast<ProgressBar*>(element)) {
             add(Kind::Bar);
-        } else if (auto* figure = dynamic_cast<FigureView*>(element); figure && figure->figure.starts_with("people/")) {
-            things.push_back({FaceOf(BoxIn(guide, node)), Kind::Face});
+        } else if (IsPerson(*element)) {
+            things.push_back({PersonIn(BoxIn(guide, node), node.IsBelow(target)), Kind::Face});
         } else if (dynamic_cast<Portrait*>(element)) {
             add(Kind::Face);
         } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(node)) {
@@ -197,15 +203,10 @@ float CostOf(const Hand& hand, const Box& own, const Box& screen, const std::vec
     return cost;
 }
 
-// A hand at a target, or a note beside it, with what it would hide there.
+// A hand at a target, with what it would hide there.
 struct Choice {
     float cost;
     Hand hand;
-};
-struct Spot {
-    float cost;
-    Box place;
-    float least = 0;  // with what it costs at best to stand apart from a hand
 };
 
 // Tries the directions from which a hand may come, for each on several points of what is seen of the target. Where a
@@ -236,82 +237,50 @@ std::vector<Choice> HandsAt(const Node& space, const Node& target, const std::ve
     return hands;
 }
 
-// What it costs that a note stands so far from its hand: the farther, the more.
-float CostOfWay(float away) {
-    constexpr float TooFar = 400;
-    return away + away * away / TooFar;
-}
-
-// All places around a target where a note is whole and clear of it.
-std::vector<Spot> SpotsBeside(const Box& own, const Box& screen, glm::vec2 size, const std::vector<Thing>& others) {
-    constexpr float Gap = 20, Border = 8, Cramped = 200, Margin = 24, Reach = 600, Play = 5;
-    constexpr glm::vec2 Step{24, 6};
-    const Box near = own.Grown(Reach).Intersection(screen.Grown(-Margin));
-    const glm::vec2 first = near.min + size / 2.0f, last = near.max - size / 2.0f;
-    std::vector<Spot> spots;
-    for (float y = first.y; y <= last.y; y += Step.y)
-        for (float x = first.x; x <= last.x; x += Step.x) {
-            Spot spot{0, Box::Around({x, y}, size)};
-            if (!spot.place.Intersection(own.Grown(-Border)).Empty()) continue;
-            if (!spot.place.Intersection(own.Grown(Gap)).Empty()) spot.cost = Cramped;
-            for (const Thing& thing : others) {
-                const Box kept = thing.place.Empty() ? Box() : thing.place.Grown(Play);
-                if (const float hidden = AreaOf(spot.place.Intersection(kept)); hidden > 0)
-                    spot.cost += CostOf(thing.kind).underNote * hidden / std::min(AreaOf(kept), AreaOf(spot.place));
-            }
-            // Every fingertip is on the target.
-            const glm::vec2 way = glm::max(glm::max(own.min - spot.place.max, spot.place.min - own.max), 0.0f);
-            spot.least = spot.cost + CostOfWay(glm::length(way) / 2);
-            spots.push_back(spot);
-        }
-    std::ranges::sort(spots, {}, &Spot::least);
-    return spots;
-}
-
-// How far a note stands from a hand. Beside its wrist it is still seen to belong to it, though less than by the finger.
-float Apart(const Box& note, const Hand& hand) {
-    constexpr float Gap = 12;
-    float nearest = std::numeric_limits<float>::max();
-    for (const Box& part : hand.Parts()) {
-        if (!note.Intersection(part.Grown(Gap)).Empty()) return std::numeric_limits<float>::max();
-        nearest = std::min(nearest, Distance(note, part.Centre()));
-    }
-    return CostOfWay((nearest + Distance(note, hand.tip)) / 2);
-}
-
-// From the edge of a note to the nearest part of its hand.
-struct Way {
-    Box note;
-    glm::vec2 foot, end;
-    float outwards;  // degrees, from straight up and anticlockwise
+// A note whose corner grows out of its hand: from `foot` on its edge, `outwards` degrees from straight up.
+struct Note {
+    Box place;
+    glm::vec2 foot{0};
+    float outwards = 0;
 };
 
-Way WayTo(const Hand& hand, const Box& note) {
-    constexpr float Corner = 44, Lip = 7;
-    const Box edge{note.min + glm::vec2(0, Lip), note.max};
-    const auto parts = hand.Parts();
-    const Box part = *std::ranges::min_element(
-        parts, {}, [&](const Box& one) { return Distance(edge, one.Centre()) - one.Size().x / 2; });
-    const glm::vec2 middle = part.Centre(), away = glm::max(edge.min - middle, middle - edge.max);
-    const bool isBefore = middle.x < edge.min.x, isBelow = middle.y < edge.min.y;
-    const glm::vec2 aside{isBefore ? edge.min.x : edge.max.x, edge.Centre().y};
-    const glm::vec2 along{std::clamp(middle.x, edge.min.x + Corner, edge.max.x - Corner),
-                          isBelow ? edge.min.y : edge.max.y};
-    const glm::vec2 foot = away.x > away.y ? aside : along;
-    return {note, foot, glm::clamp(foot, part.min, part.max),
-            away.x > away.y ? (isBefore ? 90.0f : -90.0f) : (isBelow ? 180.0f : 0.0f)};
+// All that touch a thing, with their corner at the middle of one side.
+std::vector<Note> NotesAt(const Box& held, glm::vec2 size) {
+    constexpr float Corner = 44, Gap = 10;
+    struct {
+        glm::vec2 side;
+        float outwards;
+    } constexpr Sides[] = {{{0, -1}, 0}, {{0, 1}, 180}, {{1, 0}, 90}, {{-1, 0}, -90}};
+    std::vector<Note> notes;
+    for (const auto& [side, outwards] : Sides) {
+        const glm::vec2 foot = held.Centre() + side * (held.Size() / 2.0f + Gap);
+        const glm::vec2 play = glm::max(size / 2.0f - Corner, 0.0f) * glm::abs(glm::vec2(side.y, side.x));
+        for (const float along : {0.0f, -0.25f, 0.25f, -0.5f, 0.5f, -0.75f, 0.75f, -1.0f, 1.0f})
+            notes.push_back({Box::Around(foot + side * size / 2.0f + along * play, size), foot, outwards});
+    }
+    return notes;
 }
 
-// Whether a note could seem to speak of something else that lies there. It doesn't speak of what it stands on itself.
-bool IsFree(const Way& way, const Box& own, const std::vector<Thing>& others) {
-    constexpr float Width = 40;  // of the corner, as it is drawn
-    const glm::vec2 across = std::abs(way.outwards) == 90 ? glm::vec2(0, Width / 2) : glm::vec2(Width / 2, 0);
-    const Box all{glm::min(way.foot, way.end) - across, glm::max(way.foot, way.end) + across};
-    return std::ranges::none_of(others, [&](const Thing& thing) {
-        return thing.kind < Kind::Place && !all.Intersection(thing.place).Empty() &&
-               !own.Contains(thing.place.Centre()) && !thing.place.Contains(way.note.Centre()) &&
-               !(thing.kind == Kind::Button && thing.place.Contains(way.end));
+// Beside its wrist or its back, and clear of the rest.
+std::vector<Note> NotesAt(const Hand& hand, glm::vec2 size) {
+    const auto parts = hand.Parts();
+    std::vector<Note> notes = NotesAt(parts[2], size);
+    std::ranges::copy(NotesAt(parts[1], size), std::back_inserter(notes));
+    std::erase_if(notes, [&](const Note& note) {
+        return std::ranges::any_of(parts, [&](const Box& part) { return !part.Intersection(note.place).Empty(); });
     });
+    return notes;
+}
+
+float CostOf(const Box& note, const Box& own, const std::vector<Thing>& others) {
+    constexpr float Border = 8, Play = 5, Own = 8;
+    float cost = note.Intersection(own.Grown(-Border)).Empty() ? 0 : Own;
+    for (const Thing& thing : others) {
+        const Box kept = thing.place.Empty() ? Box() : thing.place.Grown(Play);
+        if (const float hidden = AreaOf(note.Intersection(kept)); hidden > 0)
+            cost += CostOf(thing.kind).underNote * hidden / std::min(AreaOf(kept), AreaOf(note));
+    }
+    return cost;
 }
 
 void Put(Node& hand, Node& finger, const Hand& chosen, glm::vec2 middle) {
@@ -324,51 +293,47 @@ void Put(Node& hand, Node& finger, const Hand& chosen, glm::vec2 middle) {
     finger.SetScale(chosen.size);
 }
 
-void PointTail(Node& note, const Way& way) {
-    constexpr float Lean = 35;
-    const glm::vec2 along = way.end - way.foot;
-    const float lean = std::remainder(glm::degrees(std::atan2(-along.x, along.y)) - way.outwards, 360.0f);
-    Node& tail = *note.Find("tail");
-    tail.SetActive(true);
-    tail.SetAnchoredPosition(way.foot - way.note.Centre());
-    tail.SetAngle(way.outwards + std::clamp(lean, -Lean, Lean));
+void Put(Node& node, const Note& note) {
+    node.SetPosition({note.place.Centre(), 0});
+    Node& tail = *node.Find("tail");
+    tail.SetActive(note.foot != note.place.Centre());  // there it touches nothing
+    tail.SetAnchoredPosition(note.foot - note.place.Centre());
+    tail.SetAngle(note.outwards);
 }
 
 }  // namespace
 
-// Hand and note are chosen together: the best pair hides little and stands close. Both lists begin with their best, so
-// most pairs are never looked at. To change the choice, compare all hands before and after: the road "hands" shows
-// them.
-void PointAt(Node& hand, const Node& target, Node* note) {
-    constexpr float Button = 250;  // how much farther a note may stand, so that its hand need not cover a button
-    constexpr float Parted = 150;  // and so that nothing else lies between the two
+// Hand and note are one thing to the eye wherever they lie, as long as they touch. So they are chosen together: the
+// pair that hides the least. The hands begin with their best, and most are never looked at. To change the choice,
+// compare all hands before and after: the road "hands" shows them.
+void PointAt(Node& hand, const Node& target, Node* note, Around around) {
+    constexpr float Margin = 16;
     const Node& space = *hand.Parent();
     const Box own = BoxIn(space, target);
-    const std::vector<Thing> others = WhatMatters(space, target);
+    std::vector<Thing> others = WhatMatters(space, target);
+    if (around == Around::Dark)
+        std::erase_if(others, [&](const Thing& thing) { return !own.Contains(thing.place.Centre()); });
     Node* finger = hand.Active() ? hand.FindDeep("fingertip") : nullptr;  // it may not be loaded yet
-    const std::vector<Choice> hands =
-        finger ? HandsAt(space, target, others) : std::vector<Choice>{{0, {own.Centre(), 0, 0}}};
+    const std::vector<Choice> hands = finger ? HandsAt(space, target, others) : std::vector<Choice>(1);
     Hand chosen = hands.front().hand;
     if (note) {
         const Interface& ui = Application::Current().Service<Interface>();
-        Box screen = ScreenIn(space);
+        Box screen = ScreenIn(space).Grown(-Margin);
         screen.max.y -= ui.Covered().top * screen.Size().y / ui.Screen().y;
-        const std::vector<Spot> spots = SpotsBeside(own, screen, note->Size(), others);
-        Box place = Box::Around(screen.Centre(), note->Size());
+        Note best{Box::Around(screen.Centre(), note->Size()), screen.Centre()};
         float least = std::numeric_limits<float>::max();
-        for (const Choice& choice : hands)
-            for (const Spot& spot : spots) {
-                if (Button * choice.cost + spot.least >= least) break;
-                float cost = Button * choice.cost + spot.cost + Apart(spot.place, choice.hand);
-                if (cost < least && !IsFree(WayTo(choice.hand, spot.place), own, others)) cost += Parted;
+        for (const Choice& choice : hands) {
+            if (choice.cost >= least) break;
+            for (const Note& one : finger ? NotesAt(choice.hand, note->Size()) : NotesAt(own, note->Size())) {
+                if (one.place.Intersection(screen) != one.place) continue;
+                const float cost = choice.cost + CostOf(one.place, own, others);
                 if (cost >= least) continue;
                 least = cost;
                 chosen = choice.hand;
-                place = spot.place;
+                best = one;
             }
-        note->SetPosition({place.Centre(), 0});
-        const Way way = WayTo(chosen, place);
-        IsFree(way, own, others) ? PointTail(*note, way) : note->Find("tail")->SetActive(false);
+        }
+        Put(*note, best);
     }
     if (finger) Put(hand, *finger, chosen, own.Centre());
 }
