@@ -429,6 +429,7 @@ TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
                 stage.TapNow("hole");
             else if (const auto prompt = NextPrompt(stage))
                 prompt->answer();
+            ASSERT_FALSE(stage.Has("wayToReward")) << "another guide is about to follow";
         }
         EXPECT_TRUE(isDone()) << phone;
         EXPECT_EQ(stage.Owned(isCandle ? "02122" : "03304"), 0) << phone;

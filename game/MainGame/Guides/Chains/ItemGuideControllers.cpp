@@ -272,7 +272,16 @@ void Capsule::OnUserDataChanged(const UserDataChangedSignal& signal) {
 
 void Capsule::OnChainCompleted(const std::string& chainId, std::optional<Report> own) {
     if (own == Report::None) Log::Info("{}调试播放的链 '{}' 完成，不计入会话判重", LogPrefix, chainId);
+    if (own == Report::ToServer && chainId == chainSlots[DebugIndexBag].ChainId()) Start(AwaitLife());
     Evaluate("ChainCompleted");
+}
+
+// The profile says only some time after the capsule that the clock of life runs.
+Task Capsule::AwaitLife() {
+    constexpr double LimitSeconds = 10;
+    const Attention::Turn place = Attention::Current().Reserve();
+    co_await Until([this] { return IsPlaying() || IsChainCompleted(chainSlots[DebugIndexLife].ChainId()); },
+                   LimitSeconds);
 }
 
 void Capsule::Evaluate(const std::string& reason) {
