@@ -321,7 +321,7 @@ void PromoteBattlePanel::ShowConvertResult(const FriendConvertUnifiedResult& res
 // The doubts are back at once. A talk about it comes before the window that says what was missing.
 Task PromoteBattlePanel::ShowDefeat(FriendConvertUnifiedResult result) {
     scene->ShowDefeat();
-    PlayMood(challenger, "难过");
+    for (const auto& person : {opponent, challenger}) PlayMood(person, "难过");
     PlaySound("battle_lost");
     const bool lessonsHelp = !result.challengePassed;  // they win no heart
     if (lessonsHelp && !debugSkipConvertRequest) co_await ConvertFailure::TryPlayFirstFailTutorial(result.category);

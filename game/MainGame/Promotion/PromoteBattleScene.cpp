@@ -12,6 +12,7 @@
 #include "core/World.h"
 #include "core/maths/Random.h"
 #include "motion/Animator.h"
+#include "motion/Tween.h"
 #include "ui/Interface.h"
 #include "ui/widgets/FigureView.h"
 #include "ui/widgets/Particles.h"
@@ -69,7 +70,7 @@ void PromoteBattleScene::Show(const PromoteBattle& battle) {
     const BattleState state = battle.State();
     if (Changes(shownState, state)) ApplyPhaseVisual(state);
     ShowStage(battle.Started() && !isLost ? PhaseOf(state) : 0);
-    SetSliderProgress(battle.Progress());
+    if (!isLost) SetSliderProgress(battle.Progress());
     if (battleButton) battleButton->SetInteractable(!battle.Releasing());
     if (battle_longPress_progress_fill) battle_longPress_progress_fill->SetFill(battle.Charge());
     UpdateLongPressBreathe(battle);
@@ -84,14 +85,19 @@ void PromoteBattleScene::Clear() {
     HideAllEffects();
     for (const Ref<Node>& star : std::exchange(flyingStars, {})) Destroy(star.Get());
     if (videoPlayer) videoPlayer->Stop();
+    if (sliderFill) Tweens::Current().Kill(*sliderFill);
     shownState.reset();
     shownStage = -1;
     isLost = false;
 }
 
 void PromoteBattleScene::ShowDefeat() {
+    constexpr float EbbSeconds = 0.5f;
     isLost = true;
     ShowStage(0);
+    if (!sliderFill) return;
+    const auto ebb = [this](Image&, float progress) { SetSliderProgress(progress); };
+    Tween::FromTo(*sliderFill, ebb, 1.0f, 0.0f, EbbSeconds).SetEase(Ease::InOutSine);
 }
 
 void PromoteBattleScene::React(const std::string& timeline) {

@@ -43,7 +43,7 @@ public:
     // Distrust yields to no skill, as this battle can't be won. Else a person may have words of his own, by his name.
     void ShowDoubts(Doubts kind, const std::string& person);
     void Show(const PromoteBattle& battle);  // as it stands now; cheap when nothing has changed
-    void ShowDefeat();                       // he doubts as before the first tap
+    void ShowDefeat();                       // he doubts as before the first tap, and the bar ebbs away
     void Clear();                            // nothing plays, flashes or flies any more
 
     void ShowTap();

@@ -13,6 +13,7 @@
 #include "MainGame/Team/Team.road.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "core/maths/Random.h"
+#include "ui/widgets/FigureView.h"
 #include "video/VideoClip.h"
 
 namespace MainGame {
@@ -270,6 +271,11 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     EXPECT_FALSE(stage.Has("btn_fail")) << "one thing at a time";
     stage.ReadStory().See("txt_failGap");
     EXPECT_EQ(stage["fail/title"].Text(), "稍后再谈") << "20 are needed";
+    EXPECT_EQ(stage["Slider/Fill"].As<Image>().fill, 0) << "nothing has been reached";
+    const Figure& lost = *stage["PromoteBattlePanel/opponent"].node.InSubtree<FigureView>()->Player();
+    EXPECT_TRUE(std::ranges::any_of(lost.Pose().parts, [&](const FigurePose::Part& part) {
+        return part.picture >= 0 && lost.Pictures()[static_cast<size_t>(part.picture)].ends_with("worry");
+    })) << "he smiles";
     EXPECT_TRUE(test.find("/20（还差") != std::string::npos && Says(stage, "txt_failGap", test)) << test;
     EXPECT_EQ(stage.Toast().find("培训中心"), std::string::npos);
     stage.Tap("btn_fail").Gone("PromoteBattlePanel");
