@@ -11,8 +11,8 @@
     | No! ...Well, yes. But that's not it.
 * [我听着呢。]
   | I'm listening.
-    @zsf/calm 在这儿不行，人太多。我嗓门又关不小。
-    | Not here, too many people. And my voice doesn't come with a low setting.
+    @zsf/calm 在这儿不行，小满听得见。我嗓门又关不小。
+    | Not here, Xiaoman would hear. And my voice doesn't come with a low setting.
 
 @zsf/smile 有空到我那儿，翻翻我们的剧情。我先去热个身，攒点胆子。
 | Look me up when you have a minute, it's in with our stories. I'll go and warm up my nerve.

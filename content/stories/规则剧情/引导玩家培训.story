@@ -1,6 +1,6 @@
 // After the first pitch that fails. 沈月华 has led the largest team in town; she is never in a hurry.
 === 一杯茶 ===
-话说完了，对方还是摇了摇头。有人在你身边放下一杯茶。
+话说完了，对方还是摇了摇头。有人在你身边放下一杯茶。 # bg:咖啡厅
 | You have said your piece, and the answer is still no. Somebody sets a cup of tea down beside you.
 @syh/smile 我头一回推广，被人家的鹅追了半条街。你比我体面多了。
 | After my first pitch I was chased down the street by their goose. You did far better.

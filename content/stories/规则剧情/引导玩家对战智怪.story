@@ -1,9 +1,7 @@
 // Before the first pitch. The battle follows at once.
 === 影子 ===
-你刚要开口，高远身后有什么东西嘀咕了起来。 # bg:咖啡厅
-| You are about to speak when something behind Gao Yuan begins to mutter.
-@zsf/worry 咦？……怎么忽然觉得，还是算了吧。
-| Huh? ...Why do I suddenly feel that I'd better not?
+@zsf/worry 咦？我背后是不是有人在嘀咕？……怎么忽然觉得，还是算了吧。 # bg:咖啡厅
+| Huh? Is somebody muttering behind me? ...Why do I suddenly feel that I'd better not?
 @alpha 别慌，那是智怪。人一要做决定，它就出来念“万一呢”“算了吧”。
 | Steady. That is a Doubt. Whenever somebody is about to decide, out it comes with its "what if" and "better not."
 

@@ -1,6 +1,6 @@
 // The choice of an area follows; for him it is the right one.
 === 表格 ===
-@ltc/calm 订单我核对了三遍。只有一处空着：我属于哪个区？
+@ltc/calm 订单我核对了三遍。只有一处空着：我属于哪个区？ # bg:购物中心
 | I've checked the order three times. There's just one blank: which area do I belong to?
 @ltc/worry 我看了您的团队。高远先生在左区，右区是零。这张表……它是歪的。
 | I've had a look at your team. Mr Gao is on the left, and on the right, nought. The table is... lopsided.

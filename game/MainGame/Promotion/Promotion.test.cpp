@@ -193,7 +193,7 @@ TEST_F(Battle, AManOfFewWordsDoubtsInFew) {
 
 TEST_F(Battle, WhoTalksOverItStandsInFullSizeAsNoWindowLiesThere) {
     Begin("jmy");
-    ASSERT_TRUE(StoryPlaybackController::Instance()->Play("雷天成成为客户未选择分区"));
+    ASSERT_TRUE(StoryPlaybackController::Instance()->Play("提醒每日聊天"));
     stage.See("portraits/other");
     stage.Run(0.5);
     EXPECT_GT(stage["portraits/other"].node.Scale().x, 1);
