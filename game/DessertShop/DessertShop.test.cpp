@@ -672,8 +672,8 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     stage.server.Delay("/item/get_inventory", 3s);
     Expand(stage);
     stage.See("27/6", 4);
-    stage.See("拓展的奖励在这里领");
-    stage.Tap("btn_openUpgradePanel").Gone("拓展的奖励在这里领").See("翻到这一页来领");
+    stage.See("打开菜单，领拓展的奖励");
+    stage.Tap("btn_openUpgradePanel").Gone("打开菜单，领拓展的奖励").See("翻到这一页来领");
     stage.Tap("toggle_extension").Gone("翻到这一页来领").See("收下这份奖励");
     stage.Tap("ExtensionGrid_1/claim").Gone("收下这份奖励").Tap("UpgradeDessertshopPanel/close");
 
@@ -689,7 +689,7 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
 TEST(DessertShop, WhoHasClaimedAnExpansionIsNotLedThereAgain) {
     OpenShop stage(R"({"shop":{"expansion":1,"expansionClaimed":[1]}})");
     Expand(stage);
-    EXPECT_FALSE(stage.RunUntil([&] { return stage.Has("拓展的奖励在这里领"); }, 3));
+    EXPECT_FALSE(stage.RunUntil([&] { return stage.Has("打开菜单，领拓展的奖励"); }, 3));
 }
 
 // Not even the one that leads to the reward of a finished task.
