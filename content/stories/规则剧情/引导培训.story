@@ -16,6 +16,6 @@
 
 @syh/calm 想给别人倒茶，自己的壶里先得有水。
 | Before you can pour for others, there has to be something in your own pot.
-@syh/smile 到“学习”那儿挑一堂培训课吧。不长，一杯茶的工夫。
-| Go and pick yourself a training class. They aren't long. About one cup's worth.
+@syh/smile “学习”那儿总有一堂课等着你。不长，一杯茶的工夫。
+| There is always a class for you under “Learn.” They aren't long. About one cup's worth.
 -> DONE
