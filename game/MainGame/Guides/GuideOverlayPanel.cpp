@@ -5,6 +5,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
+#include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "core/Application.h"
 #include "core/Changes.h"
 #include "core/Log.h"
@@ -85,6 +86,10 @@ void GuideMaskBorders::CloseHole() {
     Cover(*topBorder, node.Area());
 }
 
+Color GuideMaskBorders::Dark() const {
+    return topBorder->Get<Image>()->color;
+}
+
 void GuideMaskBorders::SetGuideImageVisible(bool visible) {
     guideImage->SetActive(visible);
 }
@@ -162,6 +167,7 @@ void GuideOverlayPanel::Abort(const std::string& reason) {
 }
 
 void GuideOverlayPanel::Dismiss() {
+    if (maskBorders->node.Active()) Veil::TakeOver(maskBorders->Dark());
     if (Panels::Close(PanelKey())) return;
     OnExit();  // a flow had switched it on without the panel manager
     node.SetActive(false);

@@ -27,6 +27,7 @@ public:
     void SetHoleFromAnchor(const Node& anchorRect, float padding);    // and begins to pulse
     bool RefreshHolePosition(const Node& anchorRect, float padding);  // unless that has moved by a unit at most
     void CloseHole();                                                 // all is dim
+    Color Dark() const;
     Node& Finger() { return *fingerRoot; }
     void SetGuideImageVisible(bool visible);
     void StopPulses();

@@ -7,6 +7,7 @@
 
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "ui/Canvas.h"
 #include "ui/Graphic.h"
@@ -52,6 +53,7 @@ public:
         return node.Add<Dusk>();
     }
     bool Spread();  // false when there is no veil
+    void TakeOver(Color dark);
     DESCRIBE(Dusk, Component)
 
 protected:
@@ -94,6 +96,18 @@ bool Dusk::Spread() {
     const int window = lowest->node.Parent()->Place(), own = node.Place();
     if (own + 1 != window) node.SetPlace(own < window ? window - 1 : window);
     return true;
+}
+
+void Dusk::TakeOver(Color dark) {
+    depth = std::max(Depth(), static_cast<float>(dark.alpha) / 255);
+    faded = 0;
+    auto& image = *node.Get<Image>();
+    image.SetColor(dark);
+    if (!Spread()) image.SetAlpha(depth);
+}
+
+void Veil::TakeOver(Color dark) {
+    Dusk::In(UIManager::Instance()->WindowLayer()).TakeOver(dark);
 }
 
 const Veil* Veil::Of(const Node& window) {

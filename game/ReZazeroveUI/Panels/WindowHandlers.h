@@ -40,6 +40,8 @@ private:
 // follows another the page stays dark between them.
 class Veil : public Component {
 public:
+    // What darkened the page until now, and was no window, has gone. One often follows, so the page brightens slowly.
+    static void TakeOver(Color dark);
     DESCRIBE(Veil, Component, speaks)
 
 protected:

@@ -16,6 +16,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Tasks/TaskManager.h"
+#include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "localserver/rules/Rules.h"
 
@@ -346,6 +347,25 @@ TEST(SceneUnlockGuide, AChainsEndBringsWhatHasWaitedInVain) {
     EXPECT_FALSE(stage.Has("ZonePanel"));
     OnboardingOrchestrator::Instance()->StartChain(nullptr);  // which is over at once
     stage.See("ZonePanel");
+}
+
+TEST(GuideChains, TheTownStaysDarkFromTheHandToTheWindowThatItOpens) {
+    Career stage;
+    stage.Forget(Rich, "引导点击生命值");
+    stage.LogInAs(Rich).Await("the chain", IsChainRunning);
+    stage.ReadStory().See("hole");
+    stage.Run(1);
+    stage.frameSeconds = 0.02;
+    stage.TapNow("hole");
+    for (int frame = 0; frame < 40; ++frame, stage.Frame()) {
+        float light = stage.Has("GuideOverlayPanel/mask") ? 0.6f : 1;
+        UIManager::Instance()->WindowLayer().EachInSubtree<Image>([&](const Image& part) {
+            const bool isDark = part.node.Get<Veil>() || part.node.Name() == "dusk";
+            if (isDark && part.node.ActiveInTree()) light *= 1 - static_cast<float>(part.color.alpha) / 255;
+        });
+        EXPECT_LT(light, 0.65f) << frame;
+    }
+    EXPECT_TRUE(stage.Has("GetHealthWindow"));
 }
 
 TEST(SceneUnlockGuide, WaitsForAChainAndEndsOnTheLastVenue) {
