@@ -695,16 +695,20 @@ TEST(DessertShop, WhoHasClaimedAnExpansionIsNotLedThereAgain) {
 // Not even the one that leads to the reward of a finished task.
 TEST(DessertShop, NoHandLeadsAwayFromARewardThatLiesBeforeHim) {
     GameStage stage;
-    stage.server.Change(Rich, R"({"shop":{"expansion":2,"expansionClaimed":[1]}})");
+    stage.server.Change(Rich, R"({"shop":{"level":8,"basicClaimed":[1,2,4,6],"expansion":2,"expansionClaimed":[1]}})");
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
         player.tasks.clear();
         OpenMainTask(world, player, 2);
         player.tasks.back().status = localserver::Task::Done;
     });
     Enter(stage.LogInAs(Rich));
-    stage.Tap("btn_openUpgradePanel").Tap("toggle_extension").See("wayToReward", 12);
-    EXPECT_TRUE(ScreenBox(stage["ExtensionGrid_2/claim"].node)
-                    .Contains(ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
+    stage.Tap("btn_openUpgradePanel");
+    for (const auto& [tab, reward] :
+         {std::pair("toggle_extension", "ExtensionGrid_2/claim"), {"toggle_base", "Grid_05/claim"}}) {
+        stage.Tap(tab).See("wayToReward", 12);
+        const Box fingertip = ScreenBox(stage["wayToReward/fingertip"].node);
+        EXPECT_TRUE(ScreenBox(stage[reward].node).Contains(fingertip.Centre())) << reward;
+    }
 }
 
 TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {

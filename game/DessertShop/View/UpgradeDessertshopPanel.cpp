@@ -202,6 +202,7 @@ void UpgradeDessertshopPanel::BuildGrids() {
         auto& cell = *gridTemplate->Instantiate(*baseGridContainer).Get<DessertBaseViewGrid>();
         cell.node.SetName("Grid_" + code);
         cell.Configure(code, manager->GetProductIcon(code));
+        cell.button->node.Get<GuideAnchor>()->SetAnchorId("dessert_product" + code);
         cell.button->clicked.Add({this, [this, code] { OnGridClaimClicked(code); }});
         grids.push_back(&cell);
     }

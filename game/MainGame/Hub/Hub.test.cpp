@@ -303,14 +303,26 @@ TEST(RewardReminder, LeadsBackToTheTownWhoeverHasDoneHisTaskElsewhere) {
 }
 
 TEST(RewardReminder, LeadsNobodyAwayFromAPresentThatHeHasNotTaken) {
-    GameStage stage;
-    stage.frameSeconds = 0.1;
-    stage.LogInAs(Returning).Tap("mail").Tap("欢迎来到午后小镇").See("btn_receive");
-    CompleteMainTask(stage);
-    TaskManager::Current().RefreshFromServer();
-    stage.See("wayToReward", 3);
-    const Box place = ScreenBox(stage["wayToReward/fingertip"].node);
-    EXPECT_TRUE(ScreenBox(stage["btn_receive"].node).Contains(place.Centre()));
+    struct {
+        std::vector<const char*> way;
+        const char* present;
+    } const cases[] = {{{"mail"}, "btn_receiveAll"},
+                       {{"mail", "欢迎来到午后小镇"}, "btn_receive"},
+                       {{"signin"}, "btn_ok"},
+                       {{"achievement"}, "btn_finished"}};
+    for (const auto& [way, present] : cases) {
+        SCOPED_TRACE(present);
+        GameStage stage;
+        stage.frameSeconds = 0.1;
+        stage.LogInAs(Returning);
+        for (const char* step : way) stage.Tap(step);
+        stage.See(present);
+        CompleteMainTask(stage);
+        TaskManager::Current().RefreshFromServer();
+        stage.See("wayToReward", 6);
+        const Box place = ScreenBox(stage["wayToReward/fingertip"].node);
+        EXPECT_TRUE(ScreenBox(stage[present].node).Contains(place.Centre()));
+    }
 }
 
 TEST(RewardReminder, LeadsOutOfAPageAndOnToTheTown) {

@@ -12,6 +12,7 @@
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Rewards/RewardRows.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Log.h"
@@ -179,6 +180,8 @@ void MailPanel::RenderList() {
     face->Show(MailService::Current().List(), mails.empty());
     const bool isWorkLeft = std::ranges::any_of(mails, MailStateHelper::NeedsAttention);
     forAll->SetAlpha(isWorkLeft ? 1 : 0.5f);  // a tap still says why
+    receiveAllButton->node.Get<GuideAnchor>()->semanticType =
+        std::ranges::any_of(mails, IsClaimable) ? AnchorSemanticType::Reward : AnchorSemanticType::None;
     std::string signature;
     for (const MailModel& mail : mails)
         signature += fmt::format("{},{},{},{},{},{};", mail.mailId, mail.title, mail.typeIdentifier, mail.status,
