@@ -19,6 +19,7 @@ public:
     // Shows the guide with its hand, and its note beside that, once the target can be tapped.
     void Point(Node& guide, Node& target, Node* note = nullptr);
     bool IsSeen() const { return aim.IsSeen(); }
+    bool HasTarget() const { return aim.IsAtAny(); }  // since it last rested
 
 private:
     Aim aim{Aim::Rank::Reminder};

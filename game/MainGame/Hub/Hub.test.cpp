@@ -5,6 +5,7 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
+#include "MainGame/Map/ZonePanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataCache.h"
 #include "MainGame/Tasks/TaskManager.h"
@@ -13,6 +14,7 @@
 #include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
+#include "ui/Interface.h"
 #include "ui/widgets/Image.h"
 
 namespace MainGame {
@@ -360,12 +362,14 @@ TEST(RewardReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
     struct {
         int task;
         const char *words, *target;
+        bool isMallShut = false;
     } const cases[] = {{5, "先回到小镇", "townTab"},
+                       {5, "购物中心可以开张了", "mall", true},
                        {7, "有人在购物中心等你", "mall"},
                        {3, "去咖啡厅玩一局", "cafe"},
-                       {22, "去中央车站玩一局", "station"}};
-    for (const auto& [task, words, target] : cases) {
-        SCOPED_TRACE(task);
+                       {22, "有人在中央车站等你", "station"}};
+    for (const auto& [task, words, target, isMallShut] : cases) {
+        SCOPED_TRACE(words);
         GameStage stage;
         stage.frameSeconds = 0.1;
         stage.server.Edit(Returning, [&](localserver::World& world, localserver::Player& player) {
@@ -374,12 +378,17 @@ TEST(RewardReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
             std::erase_if(player.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
             FinishStory(world, player, "rir成为朋友");
             OpenMainTask(world, player, task);
+            for (auto& [id, venue] : player.venues) venue.unlocked = id != 2 || !isMallShut;
         });
-        stage.LogInAs(Returning).Tap("mapTab").Run(5);
+        stage.LogInAs(Returning).Tap("mapTab").Run(1);
+        Panels::Get<ZonePanel>(PanelType::ZonePanel)->ScrollToTargetImmediate("图书馆");  // the station is half hidden
+        stage.Run(4);
         EXPECT_FALSE(stage.Has("wayToReward"));
         stage.See("wayToReward", 5);
         EXPECT_EQ(stage["wayToReward/words"].Text(), words);
-        EXPECT_TRUE(ScreenBox(stage[target].node).Contains(ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
+        const glm::vec2 fingertip = ScreenBox(stage["wayToReward/fingertip"].node).Centre();
+        const Node* met = stage.App().Service<Interface>().pointers.TopAt(fingertip);
+        EXPECT_TRUE(met && met->IsBelow(stage[target].node));
         EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
     }
 }

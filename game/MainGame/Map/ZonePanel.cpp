@@ -143,8 +143,8 @@ void ZoneSceneButton::RefreshStoryHint() {
     if (!node.ActiveInTree()) return;
     const std::string who = WhoWaits();
     ShowAvatar(who);
-    node.Get<GuideAnchor>()->hint =
-        Fill(GetText(who.empty() ? invitation : "有人在{0}等你"), GetText(nameKey.empty() ? sceneName : nameKey));
+    const std::string news = CanUnlock() ? "{0}可以开张了" : who.empty() ? invitation : "有人在{0}等你";
+    node.Get<GuideAnchor>()->hint = Fill(GetText(news), GetText(nameKey.empty() ? sceneName : nameKey));
 }
 
 std::string ZoneSceneButton::WhoWaits() const {

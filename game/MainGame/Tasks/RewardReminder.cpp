@@ -3,6 +3,7 @@
 #include "MainGame/Guides/Hand/GuidanceSolver.h"
 #include "MainGame/Guides/IdleReminder.h"
 #include "MainGame/Guides/Pointing.h"
+#include "MainGame/Map/ZonePanel.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
@@ -27,6 +28,16 @@ bool IsHeBusy() {
     return SceneTransitionManager::Instance()->IsLoading() || !Attention::Current().IsClear() ||
            !StoryTriggerQueue::Current().IsIdle() || IsAnyCommandUnderWay() || IsThere("message.choices") ||
            IsThere("message.typing");
+}
+
+// A venue that he can open comes first. A house is brought to where no bar lies over its door.
+IGuideAnchor* FindWayFromMap(const GameTaskItemModel& task, bool mayScroll) {
+    auto* map = Panels::Get<ZonePanel>(PanelType::ZonePanel);
+    const auto opening = map ? map->TryGetFirstUnlockableScene() : std::nullopt;
+    IGuideAnchor* way =
+        opening ? GuideAnchorRegistry::TryGet(opening->anchorId) : GuidanceSolver::FindWayFromMap(SceneOf(task));
+    if (map && mayScroll && way && way->Target().IsBelow(map->node)) map->ScrollToTarget(way->AnchorId());
+    return way;
 }
 
 }  // namespace
@@ -76,7 +87,7 @@ private:
         if (const double now = Now(Clock::Unscaled); !reminder.IsSeen() && now >= nextLook) {
             nextLook = now + SecondsBetweenLooks;
             IGuideAnchor* found =
-                doneTask ? GuidanceSolver::FindWayToReward() : GuidanceSolver::FindWayFromMap(SceneOf(task));
+                doneTask ? GuidanceSolver::FindWayToReward() : FindWayFromMap(task, !reminder.HasTarget());
             wayId = found ? found->AnchorId() : "";
             if (found) SetHint(*hint, *words, doneTask ? text : found->Target().Get<GuideAnchor>()->hint);
         }
