@@ -3,11 +3,16 @@
 #include "GameBootstrap/StoryAssetProvider.h"
 #include "GameStage/GameStage.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Guide/Reach.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
+#include "graphics/LatePicture.test.h"
 #include "nettesting/TestServer.h"
+#include "ui/Sprites.h"
+#include "ui/widgets/Image.h"
 
 namespace ReZazerove {
 namespace {
@@ -91,6 +96,32 @@ TEST(SettingsOfThePlayer, SurviveAKillInTheBackground) {
     stage.Kill();
     stage.Restart();
     EXPECT_FALSE(settings().CurrentConfig().isMusicOn);
+}
+
+TEST(ShopDoor, ComesDownWholeOrNotAtAll) {
+    GameStage stage;
+    stage.See("LoginPanel");
+    const SpriteRef first = UIManager::Instance()->GetPanel("ShopDoor")->node.FindDeep("door")->Get<Image>()->Own();
+    EXPECT_TRUE(first && first->name == "doors/town") << "it is asked for before anybody has logged in";
+    LatePicture picture;
+    picture.Delay(stage.App().Service<Sprites>().Find("doors/cafe"));
+    const auto isSeen = [&] {
+        return IsVisible(stage["ShopDoor/room"].node) || IsVisible(stage["ShopDoor/place"].node);
+    };
+    const auto show = [] { UIManager::Instance()->ShowGlobal("ShopDoor", std::string("咖啡厅")); };
+    show();
+    for (int look = 0; look < 10; ++look, stage.Run(0.1)) ASSERT_FALSE(isSeen());
+    EXPECT_FALSE(UIManager::Instance()->GetPanel("ShopDoor")->IsPlayingAnimation()) << "the next scene may come";
+    stage.Run(1.5);
+    EXPECT_TRUE(isSeen()) << "better than none for ever";
+    UIManager::Instance()->Close("ShopDoor");
+    stage.Gone("ShopDoor");
+    show();
+    stage.Run(0.5);
+    ASSERT_FALSE(isSeen());
+    picture.Arrive();
+    stage.Run(0.5);
+    EXPECT_TRUE(isSeen());
 }
 
 TEST_F(Bootstrap, LooksForStoriesInTheirFoldersFirst) {

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/reflection/Template.h"
+#include "ui/Motion.h"
 
 namespace ReZazerove {
 
@@ -14,13 +16,30 @@ void ShopDoor::Hang() {
 }
 
 void ShopDoor::OnEnter() {
-    auto house = std::ranges::find(houses, GetParameter<std::string>(), &House::scene);
-    place->node.SetActive(house != houses.end());
-    if (house == houses.end()) house = houses.begin();
-    room->SetSprite(house->room);
-    glint->node.SetActive(!house->open);
-    door->SetSprite(house->door);
-    place->FaceLabel()->SetKey(house->nameKey.empty() ? house->scene : house->nameKey);
+    auto next = std::ranges::find(houses, GetParameter<std::string>(), &House::scene);
+    place->node.SetActive(next != houses.end());
+    if (next == houses.end()) next = houses.begin();
+    room->SetSprite(next->room);
+    glint->node.SetActive(!next->open);
+    door->SetSprite(next->door);
+    place->FaceLabel()->SetKey(next->nameKey.empty() ? next->scene : next->nameKey);
+    coming.Stop();
+    coming = Start(ComeWhole());
+}
+
+Task ShopDoor::ComeWhole() {
+    const bool isLate = !HasItsPictures(house->node);
+    house->SetAlpha(isLate ? 0 : 1);
+    if (!isLate) co_return;
+    co_await Until([this] { return HasItsPictures(house->node); }, LongestWaitForPictures);
+    house->SetAlpha(1);
+    house->node.SetAnchoredPosition({0, house->node.Size().y});
+    SlideTo(house->node, {0, 0}, 0.2f).SetEase(Ease::OutCubic);
+}
+
+// One that is leaving comes no more.
+void ShopDoor::OnPanelVisibilityChanged(bool isShown) {
+    if (!isShown) coming.Stop();
 }
 
 REGISTER(ShopDoor)

@@ -1,7 +1,7 @@
 #include "MainGame/Comic/Cutscene.h"
 
-#include "MainGame/Common/Pictures.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
 #include "core/Log.h"

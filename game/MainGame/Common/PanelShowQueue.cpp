@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "MainGame/Common/Pictures.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "core/Changes.h"

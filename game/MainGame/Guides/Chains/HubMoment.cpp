@@ -1,6 +1,5 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 
-#include "MainGame/Common/Pictures.h"
 #include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
@@ -8,6 +7,7 @@
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ui/Interface.h"
 

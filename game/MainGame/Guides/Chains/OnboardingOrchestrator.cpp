@@ -1,6 +1,5 @@
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 
-#include "MainGame/Common/Pictures.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
@@ -12,6 +11,7 @@
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Attention/Attention.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/reflection/Template.h"

@@ -1,11 +1,11 @@
 #include "MainGame/Guides/Chains/SceneUnlockGuideController.h"
 
-#include "MainGame/Common/Pictures.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Map/SceneUnlockPushHandler.h"
 #include "MainGame/Map/ZonePanel.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
 #include "core/Log.h"
 
 namespace MainGame {

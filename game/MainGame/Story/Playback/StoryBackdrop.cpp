@@ -1,6 +1,6 @@
 #include "MainGame/Story/Playback/StoryBackdrop.h"
 
-#include "MainGame/Common/Pictures.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
 #include "core/Log.h"
 #include "core/Now.h"
 

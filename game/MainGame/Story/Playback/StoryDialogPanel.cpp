@@ -1,6 +1,5 @@
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 
-#include "MainGame/Common/Pictures.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Dusk.h"
 #include "MainGame/Guides/SingleClickGuide.h"
@@ -9,6 +8,7 @@
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "core/Changes.h"

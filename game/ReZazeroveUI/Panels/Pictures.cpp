@@ -1,4 +1,4 @@
-#include "MainGame/Common/Pictures.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
 
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "graphics/Texture.h"
@@ -6,7 +6,7 @@
 #include "ui/widgets/Image.h"
 #include "ui/widgets/Particles.h"
 
-namespace MainGame {
+namespace ReZazerove {
 
 bool HasItsPictures(const Node& page) {
     bool hasAll = true;
@@ -24,4 +24,4 @@ bool HasItsPictures(const PanelName& page) {
     return !panel || HasItsPictures(panel->node);
 }
 
-}  // namespace MainGame
+}  // namespace ReZazerove

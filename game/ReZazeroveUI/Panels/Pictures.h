@@ -1,8 +1,7 @@
 #pragma once
-#include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 
-namespace MainGame {
+namespace ReZazerove {
 
 // What comes up although nobody has asked for it comes whole. Whoever shows it asks right before, since pictures leave
 // the GPU when others come, and waits for so long at most:
@@ -15,4 +14,4 @@ bool HasItsPictures(const Node& page);
 bool HasItsPictures(const PanelName& page);
 constexpr double LongestWaitForPictures = 2;  // seconds
 
-}  // namespace MainGame
+}  // namespace ReZazerove
