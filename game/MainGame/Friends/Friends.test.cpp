@@ -1,5 +1,6 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
@@ -181,6 +182,16 @@ TEST(FriendsDetail, OffersTheNextStepOfEachRelation) {
     }
     EXPECT_EQ(stage["team"].Text(), "热心邻居");
     stage.Tap("btn_attack").SeeToast("当前好感度不足");
+}
+
+// Else a story that begins here would fade in over the same room, only lower.
+TEST(FriendsDetail, AFriendsRoomFillsTheScreenAsItDoesInStories) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    OpenDetail(stage, "ljh");
+    stage.See("MyTeamPanel/xiaoman");
+    stage.Settle();
+    EXPECT_EQ(ScreenBox(stage["MyTeamPanel/xiaoman"].node), ScreenBox(stage["MyTeamPanel"].node));
 }
 
 TEST(FriendsDetail, AMemberComesHomeWithoutAPushAndIsClaimedBehindAClosedScreen) {
