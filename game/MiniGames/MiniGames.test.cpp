@@ -15,7 +15,9 @@
 #include "ReZazerove/Contracts/Energy.h"
 #include "core/Inventory.h"
 #include "device/TestDevice.h"
+#include "graphics/LatePicture.test.h"
 #include "localserver/World.h"
+#include "ui/widgets/Image.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace MiniGames {
@@ -508,6 +510,22 @@ TEST_F(Venue, APopUpWaitsUntilTheRoundIsOver) {
     stage.Tap("PausePanel/home");
     stage.AwaitScene("MainScene");
     readIncome();
+}
+
+TEST_F(Venue, APopUpWhosePicturesComeWithTheRoundWaitsUntilThatIsOver) {
+    GoToVenue(stage, Cafe);
+    LatePicture picture;
+    Panels::Preload(PanelType::SelectionsWindow);
+    Node& window = Panels::Get(PanelType::SelectionsWindow)->node;
+    window.AddChild("late", Node::Shape::Rectangle).Add<RawImage>().SetTexture(picture.texture);
+    stage.server.Push(Rich, "MANAGEMENT_INCOME",
+                      fmt::format(R"({{"balanceAfter":{},"coin":11,"isOffline":true}})", stage.Owned(Coin)));
+    stage.Run(0.5);
+    StartRound(stage);
+    picture.Arrive();
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("离线收益"));
+    stage.Tap("GamePanel/back").See("离线收益");
 }
 
 // Also one that falls due while the round is being paid for.

@@ -118,8 +118,8 @@ Task PanelShowQueue::ShowNext() {
         head = std::move(*next);
         queue.erase(next);
         const bool isLoaded = co_await LoadHead();
-        // Somebody may have opened the same panel out of turn meanwhile.
-        if (isLoaded && turn && !Panels::IsPresent(head->PanelKey)) co_return ShowHead();
+        // Meanwhile a round may have begun, or somebody have opened the same panel out of turn.
+        if (isLoaded && turn && MayCome(*head) && !Panels::IsPresent(head->PanelKey)) co_return ShowHead();
         if (isLoaded) queue.insert(queue.begin(), *head);
         head.reset();
         turn.reset();
@@ -154,10 +154,12 @@ void PanelShowQueue::ShowHead() {
     shown.AsWindow ? Panels::ShowAsWindow(shown.PanelKey, shown.Data) : Panels::Load(shown.PanelKey, shown.Data);
 }
 
-// None while the gate is closed, but for those that cannot wait.
+bool PanelShowQueue::MayCome(const Request& request) const {
+    return request.CannotWait || (gate && gate->CanShowModal());
+}
+
 std::vector<PanelShowQueue::Request>::iterator PanelShowQueue::Next() {
-    const bool isOpen = gate && gate->CanShowModal();
-    return std::ranges::find_if(queue, [=](const Request& request) { return isOpen || request.CannotWait; });
+    return std::ranges::find_if(queue, [this](const Request& request) { return MayCome(request); });
 }
 
 void PanelShowQueue::AdvanceAfterHead(const std::string& panelKey) {

@@ -66,6 +66,7 @@ private:
     TaskOf<bool> LoadHead();
     void LetUrgentOnesOvertake();
     void ShowHead();
+    bool MayCome(const Request& request) const;  // not while the gate is closed, unless it cannot wait
     std::vector<Request>::iterator Next();
     bool IsHead(const std::string& panelKey) const { return head && head->PanelKey == panelKey; }
     void AdvanceAfterHead(const std::string& panelKey);
