@@ -188,7 +188,8 @@ private:
         Show("chat");
     }
 
-    // The hand has led to the level, to the expansion and to what that brings; of the sales it shows only the first.
+    // The hand has led to the level, to the expansion and to what that brings, until it was claimed; of the sales it
+    // shows only the first.
     void KeepShop(const GameTaskItemModel& task) {
         player.AwaitScene("DessertShop");
         if (!*player.Account()["shop"]["unlocked"].To<bool>()) player.See("StoryDialogPanel");
@@ -198,10 +199,8 @@ private:
             FollowHand();
             while (MainTask()->status == TaskStatus::InProgress) DessertRoad::Sell(player, 1);
         }
-        if (player.Has("UpgradeDessertshopPanel")) {
-            player.Tap("toggle_extension").Tap("ExtensionGrid_1/claim").SeeToast("领取成功");
+        if (player.Has("UpgradeDessertshopPanel"))
             player.Tap("UpgradeDessertshopPanel/close").Gone("UpgradeDessertshopPanel");
-        }
         Attend();
         Show(task.taskCode + "-in-the-shop");
         DessertRoad::Leave(player);
