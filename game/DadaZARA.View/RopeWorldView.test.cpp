@@ -99,6 +99,32 @@ TEST_F(RopeFinger, AFlyingEndLandsWhateverIsPressedMeanwhile) {
     EXPECT_EQ(table.CellOf(0, false), Vec2(2, 2));
 }
 
+TEST_F(RopeFinger, TheEndThatIsTakenWhileAnotherFliesFollowsItsOwnFingerOnly) {
+    Flick(table.Handle(0), {1, 3});
+    const Vec2 next = Pixel(table.Handle(0, false).Pin);
+    pointers.Down(1, next);
+    stage.Frame();
+    pointers.Down(2, next);
+    pointers.Move(1, Above({2, 2}));
+    stage.Frame();
+    pointers.Up(1, Above({2, 2}));
+    pointers.Up(2, next);
+    ASSERT_TRUE(table->gestures.IsFlying());
+    AwaitLanding();
+    EXPECT_EQ(table.CellOf(0, false), Vec2(2, 2)) << table->gestures.LastCancelReason;
+}
+
+TEST_F(RopeFinger, AnEndThatGoesHomeSaysWhyThoughTheNextIsTakenAlready) {
+    Flick(table.Handle(0), {9, 9});
+    pointers.Down(0, Pixel(table.Handle(0, false).Pin));
+    std::string reason;
+    for (int i = 0; i < 120 && table->gestures.DraggingHandle() != &table.Handle(0, false); ++i) {
+        stage.Frame();
+        if (reason.empty()) reason = table->gestures.LastCancelReason;
+    }
+    EXPECT_EQ(reason, DropReason::NoCandidate);
+}
+
 TEST_F(RopeFinger, AFlyingEndLandsWhateverInterruptsThePlayer) {
     struct Panel : Object {
         bool Covers(Vec2) const { return true; }

@@ -39,6 +39,9 @@ Vec3 NearBoard(Vec3 place, const IBoard& board) {
 // ---- Pointers
 
 void RopeGestures::UpdateInput() {
+    // A frame after the last end has landed, so that everybody has seen how that went.
+    if (!drag)
+        for (const RopePointerEvent& event : std::exchange(early, {})) Hear(event);
     pointerEvents.clear();
     world.View().CollectPointerEvents(pointerEvents);
     for (const RopePointerEvent& event : pointerEvents) Hear(event);
@@ -49,14 +52,14 @@ void RopeGestures::UpdateInput() {
                !std::ranges::count(pointerEvents, drag->pointerId, &RopePointerEvent::Id)) {
         CancelActiveGesture("touch-lost");
     }
-    if (!drag)
-        for (const RopePointerEvent& event : std::exchange(early, {})) Hear(event);
 }
 
 void RopeGestures::Hear(const RopePointerEvent& event) {
     if (IsFlying()) {
-        const bool isNext = event.Phase == RopePointerPhase::Down && TakesAnotherEnd(event.Position);
-        if (isNext || (!early.empty() && early.back().Id == event.Id)) early.push_back(event);
+        const bool isNextHeld = !early.empty() && early.back().Phase <= RopePointerPhase::Move;
+        if (isNextHeld ? event.Id == early.back().Id
+                       : event.Phase == RopePointerPhase::Down && TakesAnotherEnd(event.Position))
+            early.push_back(event);
     } else if (drag && event.Id == drag->pointerId && event.Phase == RopePointerPhase::Up &&
                !IsBlocked(event.Position)) {
         drag->flight = {.leftAt = event.Position};
