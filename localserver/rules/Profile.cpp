@@ -15,7 +15,7 @@ json::value Profile(Call& call) {
     const Player& player = call.player;
     const Row& identity = call.world.tables.Find("game_identity_config", "Identity_code", player.identityCode);
     const Time now = call.world.Now();
-    const Count weak = player.dead ? WeakSeconds(call.world, player) : 0;
+    const Count weak = player.dead ? std::max<Count>(1, WeakSeconds(call.world, player)) : 0;  // 0: he is not
     const Quotients quotients = QuotientsOf(call.world, player);
     int rings[5] = {};  // one for each trained member, in a higher colour with each training
     for (const Relation& member : player.relations)

@@ -146,3 +146,15 @@ TEST(Tips, WhoseLifeHasRunOutReadsThatHeIsWeak) {
     EXPECT_FALSE(stage.Has("走到零，你会变得虚弱"));
     EXPECT_GT(heart.Amount(), 0);
 }
+
+TEST(Tips, TheHeartTurnsPaleAsLifeRunsOut) {
+    ToolkitStage stage;
+    stage.server.Edit(
+        Rich, [](localserver::World& world, localserver::Player& player) { player.lifeExpiresAt = world.Now() + 90; });
+    UserDataService::Current().RefreshProfile();
+    const auto& heart = stage["life/sign"].As<GreyOut>();
+    stage.Run(30);
+    EXPECT_EQ(heart.Amount(), 0);
+    stage.Run(120);
+    EXPECT_GT(heart.Amount(), 0);
+}
