@@ -17,6 +17,7 @@
 #include "graphics/LatePicture.test.h"
 #include "localserver/State.h"
 #include "ui/Canvas.h"
+#include "ui/Interface.h"
 #include "ui/widgets/Image.h"
 
 namespace MainGame {
@@ -225,8 +226,44 @@ TEST(NewPlayer, SeesNoBrightTownBetweenTheHorsesLastWordsAndTheFirstHand) {
     stage.frameSeconds = 0.04;
     stage.LogInAs(Beginner).ReadStory().ReadStory();
     for (; !stage.Has("GuideOverlayPanel/finger"); stage.Frame())
-        ASSERT_TRUE(stage.Has("dusk") || stage.Has("GuideOverlayPanel/mask"));
-    stage.Gone("dusk", 1);
+        ASSERT_TRUE(stage.Has("afterStory") || stage.Has("GuideOverlayPanel/mask"));
+    stage.Gone("afterStory", 1);
+}
+
+TEST_F(Chains, TheNextStoryOverAPageIsNotTwiceAsDark) {
+    stage.frameSeconds = 0.04;
+    orchestrator->StartChain(
+        Of({{.stepType = Story, .storyId = "第一粒胶囊"}, {.stepType = Story, .storyId = "培训材料介绍"}}));
+    stage.See("StoryDialogPanel/continue");
+    while (StoryPlaybackController::Instance()->CurrentStoryId() == "第一粒胶囊")
+        if (stage.Has("choice"))
+            stage.Tap("choice");
+        else
+            stage.TapNow("continue").Run(0.05);
+    stage.Await("the next story speaks", [] {
+        return !Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel)->DialogueText().text.empty();
+    });
+    stage.Gone("afterStory", 0.5);
+}
+
+TEST_F(Chains, AWindowThatFollowsAStoryOverAPageIsNotDimmed) {
+    stage.frameSeconds = 0.04;
+    orchestrator->StartChain(Of({{.stepType = Story, .storyId = "第一粒胶囊"}}));
+    stage.See("StoryDialogPanel/continue");
+    while (!stage.Has("afterStory"))
+        if (stage.Has("choice"))
+            stage.Tap("choice");
+        else
+            stage.TapNow("continue").Run(0.05);
+    Panels::Preload("GetHealthWindow");
+    Panels::Show("GetHealthWindow");
+    stage.Frame();
+    const auto place = [&](const Node& node) {
+        return std::ranges::find_if(stage.Ui().Order(), [&](const Element* one) { return one->node.IsBelow(node); }) -
+               stage.Ui().Order().begin();
+    };
+    ASSERT_TRUE(stage.Has("afterStory") && stage.Has("GetHealthWindow"));
+    EXPECT_LT(place(stage["afterStory"].node), place(stage["GetHealthWindow"].node));
 }
 
 // He stands there, too.
