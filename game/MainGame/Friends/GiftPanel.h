@@ -32,7 +32,9 @@ struct GiftLimit {
     int32_t finalMax = 0;  // and no more than there are
 };
 
-// Gives gifts from the bag to the relation of its PanelRelationParam.
+std::vector<InventoryItemModel> GiftsInBag();
+
+// Gives gifts from the bag to the relation of its PanelRelationParam. The first is chosen already.
 class GiftPanel : public BasePanel {
 public:
     DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, forecastText,
