@@ -491,8 +491,8 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     });
     Enter(stage.LogInAs(Rich));
     stage.See("wayToReward", 12);
-    EXPECT_TRUE(
-        ScreenBox(stage["mainTask/领取"].node).Contains(ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
+    const Node& claim = stage["mainTask/领取"].node.InAncestors<Button>()->node;
+    EXPECT_TRUE(ScreenBox(claim).Contains(ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
     stage.Tap("mainTask/领取").See("收下");
     stage.Run(2);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel/hint"));
