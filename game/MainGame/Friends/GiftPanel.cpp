@@ -53,12 +53,6 @@ GiftLimit GiftLimit::Of(const FriendViewData& relation, int32_t perItemDelta, in
 
 // ---- The gifts
 
-std::vector<InventoryItemModel> GiftsInBag() {
-    std::vector<InventoryItemModel> gifts = BagDataService::Current().GetSnapshot();
-    std::erase_if(gifts, std::not_fn(IsGift));
-    return gifts;
-}
-
 void GiftPanel::OnStart() {
     quantitySlider->changed.Add({this, [this](float value) { SetQuantity(static_cast<int32_t>(value)); }});
     plusButton->clicked.Add({this, [this] { SetQuantity(selectedQuantity + 1); }});
@@ -97,7 +91,8 @@ Task GiftPanel::LoadGifts() {
         co_await Until([] { return BagDataCache::Current().IsLoaded(); });
     }
     refreshing->SetActive(false);
-    const std::vector<InventoryItemModel> gifts = GiftsInBag();
+    std::vector<InventoryItemModel> gifts = bag.GetSnapshot();
+    std::erase_if(gifts, std::not_fn(IsGift));
     face->Show(bag, gifts.empty());
     if (gifts.empty()) co_return Toast("背包暂无礼物道具");
 

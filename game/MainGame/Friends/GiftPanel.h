@@ -32,9 +32,7 @@ struct GiftLimit {
     int32_t finalMax = 0;  // and no more than there are
 };
 
-std::vector<InventoryItemModel> GiftsInBag();
-
-// Gives gifts from the bag to the relation of its PanelRelationParam. The first is chosen already.
+// Gives gifts from the bag to the relation of its PanelRelationParam.
 class GiftPanel : public BasePanel {
 public:
     DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, forecastText,

@@ -509,19 +509,6 @@ TEST(GuideChains, NobodyCanLeaveThePageThatTheNextStepIsAbout) {
     EXPECT_TRUE(GuideChainController::IsChainCompleted("装备时装引导"));
 }
 
-TEST(GuideChains, TheCandleIsChosenByHandOnlyAmongOtherGifts) {
-    for (const bool isAlone : {true, false}) {
-        Career stage;
-        stage.Forget(Apprentice, "引导赠送蜡烛给rir");
-        stage.SetMetrics(Apprentice, {{"ljh", 0}});
-        stage.Arrange(Apprentice, [](auto&, Account& account) { account.bag.clear(); });
-        stage.server.Change(Apprentice, isAlone ? R"({"bag":{"02122":1}})" : R"({"bag":{"02101":1,"02122":1}})");
-        stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
-        EXPECT_EQ(std::ranges::count(stage.Attend(), "蜡烛/赠送/选择蜡烛"), isAlone ? 0 : 1);
-        EXPECT_EQ(stage.Owned("02122"), 0);
-    }
-}
-
 TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
     const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
     Career stage;

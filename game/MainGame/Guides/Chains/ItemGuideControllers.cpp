@@ -5,9 +5,7 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Friends/FriendDataService.h"
-#include "MainGame/Friends/GiftPanel.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
-#include "MainGame/Guides/Hand/GuideSteps.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/Playback/StoryPreviewSession.h"
@@ -80,11 +78,6 @@ void Candle::Subscribe() {
     SignalBus::Subscribe(this, &Candle::OnStoryProgressFact);
     SignalBus::Subscribe(this, &Candle::OnStoryEnded);
     orchestrator->StepEnded.Add({this, &Candle::OnStepEnded});
-    GuideStepSkipBridge::Current().Register(
-        {this, [](const std::string& flowId, const std::string& stepId, bool& skip) {
-             // An only gift is chosen already.
-             if (flowId == "蜡烛/赠送" && stepId == "选择蜡烛" && GiftsInBag().size() == 1) skip = true;
-         }});
     Log::Info("{}控制器就绪（主场景），发起首次评估；当前快照 {}", LogPrefix, DescribeGateState());
 }
 
