@@ -152,7 +152,7 @@ private:
         Visit("ArchivesPanel", {}, {"ArchivesClassItem_2", "ArchivesVideoItem_4", "Button Play（Center）"});
         Visit("TrainScenePanel", {}, {"开始培训", "ClassItem_Topic1"});
         Visit("TrainDownlineScenePanel", {}, {"btn_add"});
-        Visit("GateOfOpportunityAction", std::string(), {"去抽奖"});
+        Visit("GateOfOpportunityAction", std::string());
         Visit("MyTeamPanel", MyTeamPanelContext{IdOf("zsf"), "zsf"}, {"btn_story"});
     }
 
