@@ -1,5 +1,6 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Common/GuideItemAnchorUtility.h"
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Equipment/EquipDataService.h"
@@ -12,13 +13,17 @@
 #include "MainGame/Guides/Chains/MailboxErrand.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
 #include "MainGame/Guides/Chains/SceneUnlockGuideController.h"
+#include "MainGame/Guides/GuideOverlayPanel.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Tasks/TaskManager.h"
+#include "ReZazeroveUI/Guide/Reach.h"
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "localserver/rules/Rules.h"
+#include "ui/Interface.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 namespace {
@@ -135,6 +140,33 @@ TEST(GuideChains, TheMailBoxClosesBelowTheReward) {
     stage.See("ItemObtainedWindow");
     stage.Run(1.5);
     EXPECT_FALSE(Panels::IsPresent("MailWindow"));
+}
+
+TEST(GuideOverlay, TheLightCutsNoTagInTwo) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"bag":{"01101":1}})");
+    stage.LogInAs(Returning);
+    const auto expectWholeTags = [&](const char* where) {
+        const Node& guide = stage.See("GuideOverlayPanel").node;
+        stage.See("hole");
+        stage.Run(0.5);
+        const Box light = ScreenBox(stage["hole"].node);
+        int lit = 0;
+        for (const Element* element : stage.App().Service<Interface>().Order()) {
+            if (!dynamic_cast<const Plate*>(element) || !ReZazerove::IsUncovered(element->node, &guide)) continue;
+            const Box tag = ScreenBox(element->node);
+            if (light.Intersection(tag).Empty()) continue;
+            EXPECT_TRUE(light.Contains(tag.min) && light.Contains(tag.max)) << Seen(element->node).Text();
+            ++lit;
+        }
+        EXPECT_EQ(lit, 1) << where;
+    };
+    GuideOverlayPanel::StartFlow("装备时装引导/个人页面");
+    expectWholeTags("the portrait and its level");
+    ServiceContainer::Find<IGuideModule>()->StopFlow();
+    GuideOverlayPanel::StartFlow("胶囊/背包使用");
+    stage.Tap("hole").See("BagPanel");
+    expectWholeTags("the capsule and its rarity");
 }
 
 TEST(GuideChains, TheWorldLevelShowsOnceItsGuideIsOverAlsoWhenTheReportIsRefused) {
