@@ -480,6 +480,9 @@ TEST(DessertShop, TasksLeadToTheirButtons) {
         TapAndWait(stage, button);
     }
     EXPECT_EQ(stage.log.Count(Severity::Info, "玩家点击目标 anchor 'dessert_"), 2u);
+
+    GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/equipment")});
+    stage.See("先回到地图");  // the back arrow is no way in
 }
 
 TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
