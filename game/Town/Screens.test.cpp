@@ -4,6 +4,7 @@
 #include "tour/Tour.h"
 #include "ui/Canvas.h"
 #include "ui/widgets/Image.h"
+#include "ui/widgets/Pieces.h"
 
 namespace {
 
@@ -23,6 +24,15 @@ float Cover(const engine::Node& screen) {
     return most * panel->node.Get<engine::CanvasGroup>()->Alpha();
 }
 
+// What turns fast says that the player has to wait. Only the clock may: a disc seems to stand, and rays turn on
+// corners.
+float FastestOrnament(engine::Node& screen) {
+    float fastest = 0;
+    screen.EachInSubtree<engine::Spin>(
+        [&](const engine::Spin& spin) { fastest = std::max(fastest, std::abs(spin.speed)); });
+    return fastest;
+}
+
 // As ./look draws them: who changes a screen wants to see it before there is a game around it.
 TEST(EveryScreen, CanBeShownAlone) {
     GameStage stage({.boots = false});
@@ -31,6 +41,7 @@ TEST(EveryScreen, CanBeShownAlone) {
         SCOPED_TRACE(name);
         EXPECT_NO_THROW({
             engine::Node& root = Tour::ShowAlone(stage, name);
+            EXPECT_LE(FastestOrnament(root), 45) << "a WaitingSign is meant";
             stage.Frame();
             const float first = Cover(root);
             stage.Run(0.4);
