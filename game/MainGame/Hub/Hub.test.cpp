@@ -1,6 +1,7 @@
 #include "GameStage/GameStage.h"
 #include "GameStage/Senses.h"
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Core/Tables/DataManager.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
@@ -212,6 +213,16 @@ TEST(MainTaskWidget, ClaimsOnceAndShowsTheRewardOnAnotherTabToo) {
     EXPECT_EQ(stage.server.Requests("/game/task/claim"), 2);
     EXPECT_EQ(stage.Owned("03302"), coins + 500);
     EXPECT_TRUE(stage.Tap("townTab").See("txt_title").Text().starts_with("6."));
+}
+
+TEST(MainTaskWidget, SpeaksANewLanguageBeforeTheServerDoes) {
+    GameStage stage;
+    stage.LogInAs(Returning).See("mainTask/txt_title");
+    stage.server.Delay("/game/task/list", 6s, 9);
+    ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
+    stage.Run(0.3);
+    const std::string title = stage["mainTask/txt_title"].Text();
+    EXPECT_FALSE(DataManager::ContainsChinese(title)) << title;
 }
 
 TEST(MainTaskWidget, RemindsNobodyOfARewardThatIsOnItsWay) {

@@ -175,6 +175,10 @@ TEST(CustomerService, OpensTheMailAppOverTheSettings) {
     EXPECT_NE(stage["SelectionsWindow/desc"].Text().find("help@example.com、accounts@example.com"), std::string::npos);
     stage.Tap("确定").Gone("SelectionsWindow");
     EXPECT_EQ(stage.log.Count(Severity::Info, "mailto:help@example.com,accounts@example.com"), 1u);
+    ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
+    stage.Run(0.5);
+    stage.Tap("support").See("SelectionsWindow/desc");
+    EXPECT_NE(stage["SelectionsWindow/desc"].Text().find("help@example.com, accounts@example.com"), std::string::npos);
 }
 
 }  // namespace
