@@ -653,7 +653,7 @@ TEST(DessertShop, AnOldPriceIsGreyAndWaitsForTheNext) {
     EXPECT_TRUE(stage.Has("txt_before") && stage.Has("expandGain")) << "the step is as far as before";
     stage.server.ForgetTroubles();
     stage.Tap("btn_upgradeLevel");  // asks for it
-    stage.Gone("upgradeWaits");
+    stage.Gone("upgradeWaits", 2);
     EXPECT_NE(stage["txt_cost"].Text(), before);
     EXPECT_EQ(lookOf("btn_upgradeLevel"), "ui/button-primary");
     EXPECT_EQ(stage.Shop("level"), 9);

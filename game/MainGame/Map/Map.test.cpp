@@ -149,7 +149,9 @@ TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {
     stage.server.Change(Returning, R"({"stage":{"level":1,"tables":1,"people":4},"bag":{"03302":60}})");
     stage.LogInAs(Returning).Open("StagePanel");
     stage.server.Delay("/game/stage/advance", 3s);
-    stage.Tap("宣传").TapNow("宣传").Tap("StagePanel/back").Run(4);
+    stage.Tap("宣传").TapNow("宣传").See("btn_宣传/waiting", 0.7);
+    EXPECT_FALSE(stage["btn_宣传"].Interactable());
+    stage.Tap("StagePanel/back").Run(4);
     EXPECT_EQ(stage.server.Requests("/game/stage/advance"), 1);
     stage.Open("StagePanel");
     EXPECT_EQ(stage["StagePanel/amount"].Text(), "10");
