@@ -10,6 +10,7 @@
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
 #include "MainGame/Equipment/EquipConfigService.h"
 #include "MainGame/Fashion/FashionConfigService.h"
+#include "MainGame/Leaderboard/RankDataService.h"
 #include "MainGame/Map/SceneCatalogSO.h"
 #include "MainGame/Map/StageConfigService.h"
 #include "MainGame/Profile/AvatarFrameConfigSO.h"
@@ -23,6 +24,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "core/Log.h"
 #include "core/reflection/Template.h"
+#include "localserver/State.h"
 
 // The game's own tables and catalogs, as the running game reads them. That their ids fit is checked by the content
 // build.
@@ -114,6 +116,20 @@ TEST(ShippedContent, APlayerWearsTheSuitWhileTheLifeTimerRuns) {
     EXPECT_EQ(registry->GetResidentAvatar(PlayerSkinResolver::Resolve(own, &profile))->name,
               "avatars/suited/founder-woman");
     EXPECT_TRUE(registry->TryGetResidentFallbackFrame());
+}
+
+// Else he is taught by somebody of his own name.
+TEST(ShippedContent, NoPlayerIsCalledLikeSomebodyOfTheTown) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    RankDataService::Current().EnsureLoaded();
+    stage.Await("the others", [] { return !RankDataCache::Current().Rows().empty(); });
+    std::set<std::string> players;
+    for (const RankRowModel& row : RankDataCache::Current().Rows()) players.insert(row.nickname);
+    for (const char* phone : {Newcomer, Beginner, Apprentice, Returning, Rich})
+        stage.server.Edit(phone, [&](auto&, auto& player) { players.insert(player.nickname); });
+    for (const auto& npc : ServiceContainer::Find<NpcCatalogConfigSO>()->npcList)
+        EXPECT_FALSE(players.contains(npc.npcName)) << npc.npcName;
 }
 
 TEST(ShippedContent, AnUpgradeIsPaidFromTheProfileOrFromTheBag) {
