@@ -275,6 +275,9 @@ TEST(MainTaskWidget, RemindsAnIdlePlayerAndOneWhoseTaskIsDone) {
     stage.Gone("reminder", 2).See("reminder", 11);
     stage.Tap("townTab");
     EXPECT_FALSE(stage.Has("reminder"));
+    stage.Open("PromoteWindow").Run(12);
+    EXPECT_FALSE(stage.Has("reminder")) << "he thinks about something else";
+    stage.Tap("PromoteWindow/close").Gone("PromoteWindow");
 
     const int32_t taskId = TaskDataCache::Current().CurrentMainTask()->taskId;
     SignalBus::Publish(TaskCompletedUiSignal{taskId + 1000});

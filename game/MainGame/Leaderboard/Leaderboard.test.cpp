@@ -39,5 +39,18 @@ TEST(Leaderboard, ItsAdviceWaitsForSomebodyToTap) {
     stage.See("点星星膜拜");
 }
 
+// Somewhere among a hundred and fifty.
+TEST(Leaderboard, ThePlayerFindsHisOwnRow) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"bag":{"03301":500000}})");
+    stage.LogInAs(Returning).Open("RankPanel").See("RankPanel/card");
+    std::string standsOut;
+    const auto colorOf = [](const Seen& row) { return row.As<Button>().Background()->color; };
+    const auto rows = stage.All("RankPanel/card");
+    for (const auto& row : rows)
+        if (colorOf(row) != colorOf(rows.back())) standsOut += row.node.FindDeep("txt_name")->Get<Label>()->text + " ";
+    EXPECT_EQ(standsOut, *stage.Account()["nickname"].AsText() + " ");
+}
+
 }  // namespace
 }  // namespace MainGame

@@ -377,6 +377,7 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.server.ForgetTroubles();
     EXPECT_EQ(reopen([](auto& rich) { rich.starTrainings = 1; }), "goD goClass ");
     EXPECT_EQ(stage["starsNow"].Text() + stage["starsNext"].Text(), "34");
+    EXPECT_FALSE(stage.Has("txtNow") || stage.Has("txtNext")) << "his title goes by his D, and is another one";
     EXPECT_EQ(stage["classValue"].Text(), "1/6");
     stage.Tap("goD").See("TeamPanel");
     stage.Tap("townTab");
@@ -414,6 +415,8 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     EXPECT_LT(glm::distance(stage.Middle("iconNow"), middle), 5);
     stage.Await("the next star", [&] { return stage.Has("iconNext") && stage.Middle("iconNext") == next; });
 
+    reopen([](auto& rich) { rich.starLevel = 1; });
+    EXPECT_TRUE(stage.Has("classValue") && !stage.Has("dValue")) << "of a team without a D nothing is asked yet";
     EXPECT_EQ(reopen([](auto& rich) { rich.starLevel = 7; }), "");
     EXPECT_TRUE(stage.Has("highest"));
 
