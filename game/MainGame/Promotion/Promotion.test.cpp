@@ -143,6 +143,7 @@ TEST_F(Battle, LiftingOverTheButtonReleasesAndLiftingElsewhereNeedsATap) {
     const glm::vec2 button = stage.Middle("btn_battle"), away = stage.Middle("Slider");
     TapUntilCharging(stage);
     EXPECT_NEAR(stage.Middle("Handle").x, away.x - 0.3f * 760, 1);
+    EXPECT_FALSE(stage["opponent/minyu"].As<FigureView>().Player()->Idling()) << "he smiles while he doubts";
 
     stage.Press(button).Run(1.2);
     stage.Slide(away).Slide(button).Run(2);  // coming back is no new press
