@@ -192,6 +192,30 @@ TEST_F(Battle, AManOfFewWordsDoubtsInFew) {
     }
 }
 
+TEST_F(Battle, WhoIsAskedToJoinTheTeamDoubtsSomethingElseThanACustomer) {
+    for (const auto& [who, doubt] : {std::pair("lcy", "这真的适合我吗？"), {"jmy", "加入团队？我行吗？"}}) {
+        Begin(who);
+        FightRound(stage);
+        stage.See(doubt);
+        Panels::Close(PanelType::PromoteBattlePanel);
+        stage.Gone("PromoteBattlePanel");
+    }
+}
+
+// Else his page, already that of a customer, would flash by between the two.
+TEST_F(Battle, ItsSunStaysUntilTheChoiceOfASideStandsBeforeIt) {
+    const FriendViewData lcy = Relation("lcy");
+    stage.Open(PanelType::MyTeamPanel, MyTeamPanelContext{lcy.relationId, "lcy", lcy.npcConfig}).Tap("btn_attack");
+    FightBattle(stage);
+    stage.Tap("btn_success");
+    const auto stands = [] {
+        const AbstractBasePanel* choice = Panels::Get(PanelType::ChoiceDownlineAreaWindow);
+        return choice && choice->State() == PanelState::Running;
+    };
+    for (stage.frameSeconds = 1. / 60; !stands(); stage.Frame())
+        ASSERT_TRUE(stage.Has("PromoteBattlePanel") && stage["PromoteBattlePanel"].As<CanvasGroup>().Alpha() == 1);
+}
+
 TEST_F(Battle, WhoTalksOverItStandsInFullSizeAsNoWindowLiesThere) {
     Begin("jmy");
     ASSERT_TRUE(StoryPlaybackController::Instance()->Play("提醒每日聊天"));
