@@ -86,6 +86,19 @@ private:
     int ends = 0;
 };
 
+// Only at a first meeting: from then on a plate says who it is.
+std::string SecondIntroduction(const narrative::Document& document) {
+    const auto settings = StorySystemSettingsSO::OrDefaults();
+    for (const narrative::Step& step : document.steps) {
+        const auto* speaker = settings->TryGet(StoryLineRules::ParseSpeakerTag(step.tags).value_or(""));
+        for (const char* start : {"我是", "我叫"})
+            if (speaker && !speaker->displayName.empty() &&
+                step.text.find(start + speaker->displayName) < step.text.size())
+                return step.text;
+    }
+    return {};
+}
+
 TEST(ShippedStories, PlayAlongEveryBranchAndResumeAnywhere) {
     GameStage stage({.boots = false});
     const auto versions = ConfigRegistry::Get<StoryVersionMapSO>(StoryVersionMapSO::ResourcesPath);
@@ -98,6 +111,7 @@ TEST(ShippedStories, PlayAlongEveryBranchAndResumeAnywhere) {
                 narrative::Document::Read(StoryAssetProvider().LoadStoryAsset(entry.storyId).value_or(""), error);
             ASSERT_TRUE(document) << "not found in " << package.packageName << ", or " << error;
             Proofreader reader(document);
+            EXPECT_EQ(entry.storyId.starts_with("初遇") ? "" : SecondIntroduction(*document), "");
         }
 }
 
