@@ -11,6 +11,7 @@
 #include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
+#include "tour/Hands.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
 #include "ui/Sprites.h"
@@ -511,6 +512,7 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     stage.See("ZonePanel");
     stage.Run(2);
     EXPECT_EQ(GuideRoad::PointedAt(), "zone.scene_1");
+    EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
     EXPECT_EQ(GuidanceRunner::Current().CurrentTaskGuidanceId(), "venue") << "it leads on to the start button";
 }
 
