@@ -99,6 +99,24 @@ TEST_F(RopeFinger, AFlyingEndLandsWhateverIsPressedMeanwhile) {
     EXPECT_EQ(table.CellOf(0, false), Vec2(2, 2));
 }
 
+TEST_F(RopeFinger, AnEndCanBeTakenAgainFromWhereItIsStillFlyingTo) {
+    for (const int framesLater : {0, 8, 20}) {
+        Flick(table.Handle(0), {-2, 3});
+        for (int i = 0; i < framesLater; ++i) stage.Frame();
+        ASSERT_TRUE(table->IsGestureActive()) << framesLater;
+        pointers.Down(0, Pixel(TestWorld::Place({-2, 3})));
+        stage.Frame();
+        pointers.Move(0, Above({-2, 0}));
+        stage.Frame();
+        pointers.Up(0, Above({-2, 0}));
+        stage.Frame();
+        AwaitLanding();
+        stage.Run(0.1);
+        AwaitLanding();
+        EXPECT_EQ(table.CellOf(0), Vec2(-2, 0)) << framesLater;
+    }
+}
+
 TEST_F(RopeFinger, TheEndThatIsTakenWhileAnotherFliesFollowsItsOwnFingerOnly) {
     Flick(table.Handle(0), {1, 3});
     const Vec2 next = Pixel(table.Handle(0, false).Pin);

@@ -40,7 +40,7 @@ Vec3 NearBoard(Vec3 place, const IBoard& board) {
 
 void RopeGestures::UpdateInput() {
     // A frame after the last end has landed, so that everybody has seen how that went.
-    if (!drag)
+    if (!drag && !early.empty() && !IsTooEarly(early.front().Position))
         for (const RopePointerEvent& event : std::exchange(early, {})) Hear(event);
     pointerEvents.clear();
     world.View().CollectPointerEvents(pointerEvents);
@@ -55,11 +55,13 @@ void RopeGestures::UpdateInput() {
 }
 
 void RopeGestures::Hear(const RopePointerEvent& event) {
-    if (IsFlying()) {
-        const bool isNextHeld = !early.empty() && early.back().Phase <= RopePointerPhase::Move;
-        if (isNextHeld ? event.Id == early.back().Id
-                       : event.Phase == RopePointerPhase::Down && TakesAnotherEnd(event.Position))
-            early.push_back(event);
+    const bool isNextHeld = !early.empty() && early.back().Phase <= RopePointerPhase::Move;
+    if (isNextHeld) {
+        if (event.Id == early.back().Id) early.push_back(event);
+    } else if (event.Phase == RopePointerPhase::Down && (!early.empty() || IsTooEarly(event.Position))) {
+        if (CanStartGesture(event.Position)) early.push_back(event);
+    } else if (IsFlying()) {
+        // The end no longer follows anybody.
     } else if (drag && event.Id == drag->pointerId && event.Phase == RopePointerPhase::Up &&
                !IsBlocked(event.Position)) {
         drag->flight = {.leftAt = event.Position};
@@ -68,9 +70,10 @@ void RopeGestures::Hear(const RopePointerEvent& event) {
     }
 }
 
-bool RopeGestures::TakesAnotherEnd(Vec2 point) const {
-    const RopeHandle* handle = CanStartGesture(point) ? PickHandle(world, point).handle : nullptr;
-    return handle && !IsDragging(*handle);
+// The end that the finger is after may be on its way to it, or still come down there.
+bool RopeGestures::IsTooEarly(Vec2 point) const {
+    const auto comesDown = [&](const RopeHandle& handle) { return handle.MoveActive && !IsDragging(handle); };
+    return IsFlying() || (std::ranges::any_of(world.Handles, comesDown) && !PickHandle(world, point).handle);
 }
 
 // Whether waiting still helps: the end comes nearer to where its finger left or, where only its rope's length forbids

@@ -74,7 +74,7 @@ private:
     };
 
     void Hear(const RopePointerEvent& event);
-    bool TakesAnotherEnd(Vec2 point) const;
+    bool IsTooEarly(Vec2 point) const;
     void ProcessPointerEvent(const RopePointerEvent& event);
     void Press(const RopePointerEvent& event);
     bool IsBlocked(Vec2 point) const;
@@ -95,7 +95,8 @@ private:
     std::optional<Drag> drag;
     Vec2 dragScreenPosition{0}, lastPointerPosition{0};
     std::vector<RopePointerEvent> pointerEvents;
-    std::vector<RopePointerEvent> early;  // who takes the next end while one flies is heard once that has landed
+    std::vector<RopePointerEvent>
+        early;  // of who reaches for an end while one flies or comes down; heard once that has landed
 };
 
 }  // namespace DadaZARA
