@@ -318,11 +318,14 @@ void PromoteBattlePanel::ShowConvertResult(const FriendConvertUnifiedResult& res
     Start(ShowDefeat(result));
 }
 
-// The doubts are back at once. A talk about it comes before the window that says what was missing.
+// He sees the doubts come back and the bar ebb away. A talk about it comes before the window that says what was
+// missing.
 Task PromoteBattlePanel::ShowDefeat(FriendConvertUnifiedResult result) {
+    constexpr double ALook = 1;
     scene->ShowDefeat();
     for (const auto& person : {opponent, challenger}) PlayMood(person, "难过");
     PlaySound("battle_lost");
+    co_await Seconds(ALook);
     const bool lessonsHelp = !result.challengePassed;  // they win no heart
     if (lessonsHelp && !debugSkipConvertRequest) co_await ConvertFailure::TryPlayFirstFailTutorial(result.category);
     ShowFailure(ConvertFailure::IsClose(result) ? "还差一点" : "稍后再谈", ConvertFailure::BuildFailReasonText(result),

@@ -291,6 +291,8 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     const std::string test = stage.See("abilityTest").Text();
     EXPECT_FALSE(stage.Has("heartTest")) << "her heart is full";
     FightBattle(stage);
+    for (int i = 0; i < 200 && stage["Slider/Fill"].As<Image>().fill > 0; ++i) stage.Run(0.05);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel")) << "the bar ebbs away before his eyes";
     stage.See("StoryDialogPanel");
     stage.Run(1);
     EXPECT_FALSE(stage.Has("btn_fail")) << "one thing at a time";
