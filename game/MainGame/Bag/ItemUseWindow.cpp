@@ -194,7 +194,7 @@ void ItemUseWindow::OnCapsuleUseClicked() {
 
 // The window goes when he has seen the hours that he was given.
 Task ItemUseWindow::UseCapsules(int32_t count) {
-    constexpr double HoursCome = 5, ALook = 1.8;
+    constexpr double HoursCome = 10, ALook = 1.8;
     const auto lifeEnd = [] {
         const UserData* profile = UserDataService::Current().Profile();
         return profile ? profile->LifeExpireAt : "";
