@@ -347,6 +347,18 @@ TEST_F(Venue, AnOlderViewOfTheEnergyDoesNotHideWhatARoundHasCost) {
     EXPECT_EQ(EnergyServiceAccessor::TryGetView()->Energy, 23);
 }
 
+// It stood at zero for a whole visit.
+TEST_F(Venue, TheTimeToTheNextEnergyBeginsAnew) {
+    GoToVenue(stage, Cafe);
+    stage.frameSeconds = 0.5;
+    const std::string before = stage["energy/value"].Text();
+    for (double moved = stage.Now(); stage["energy/value"].Text() == before; stage.Frame()) {
+        if (stage["energy/next"].Text() != "00:00:00") moved = stage.Now();
+        ASSERT_LT(stage.Now() - moved, 5) << "nothing comes";
+    }
+    EXPECT_NE(stage["energy/next"].Text(), "00:00:00");
+}
+
 TEST_F(Venue, WhoHasTooLittleEnergyReadsWhatIsLeftOfItAlsoOnABadLine) {
     Arrange(stage, Cafe, 5, 8);
     Start();
