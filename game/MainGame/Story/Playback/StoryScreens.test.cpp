@@ -304,6 +304,7 @@ TEST_F(StoryScreens, ATranscriptJoinsLinesSkipsStageLinesAndSaysTheChoice) {
     for (const Seen& row : stage.All("DialogueContent")) rows.push_back(row.Text());
     EXPECT_EQ(rows, (std::vector<std::string>{"one\ntwo", "yes", "three"}));
     EXPECT_TRUE(FriendStoryPlayer::HasPlayedOrCompleted("replay"));
+    stage.Tap("transcript/end").Gone("StoryReviewPanel");
 }
 
 TEST_F(StoryScreens, ATranscriptFollowsItsEndUnlessThePlayerHasScrolledBack) {
