@@ -59,14 +59,17 @@ private:
     }
 
     void ReadOn(narrative::Story story, std::multiset<const narrative::Choice*> taken) {
+        bool isSpoken = true;
         for (int lines = 0; story.CanContinue(); ++lines) {
             ASSERT_LT(lines, 500) << "it never stops talking";
             narrative::Story second = Resumed(story.SaveState());
-            const std::string_view text = story.Continue().text;
+            const auto [text, tags] = story.Continue();
+            isSpoken = StoryLineRules::ParseSpeakerTag(tags).has_value();
             EXPECT_EQ(second.Continue().text, text);
             EXPECT_EQ(second.SaveState(), story.SaveState());
             said.insert(text.data());
         }
+        EXPECT_TRUE(isSpoken || story.Choices().empty()) << "nobody stands there to be answered";
         ends += story.Choices().empty();
         if (!met.insert(story.SaveState()).second) return;
         for (size_t index = 0; index < story.Choices().size(); ++index) {
