@@ -85,7 +85,9 @@ TEST(Map, ATaskThatOpensAVenueLeavesTheRibbonToThePlayer) {
             stage.server.Delay("/game/scene/list", 4s);
             SceneDataService::Current().RefreshFromServer();
         }
-        stage.Tap("mainTask/领取").Tap("收下").See("ZonePanel/indicator", Refetches::LongestSeconds + 5);
+        stage.Tap("mainTask/领取").Tap("收下");
+        for (; stage.Has("FlyingCoins"); stage.Frame()) ASSERT_FALSE(stage.Has("ZonePanel")) << "they cross the map";
+        stage.See("ZonePanel/indicator", Refetches::LongestSeconds + 5);
         EXPECT_EQ(stage.log.Count(Severity::Info, "执行场景解锁引导 sceneId=3"), 1u);
         TapHouse(stage, "便利店");
         stage.Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
