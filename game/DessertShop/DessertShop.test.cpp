@@ -672,11 +672,14 @@ TEST(DessertShop, NoStepIsPromisedUntilTheNextOneIsKnown) {
 }
 
 TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
-    OpenShop stage;
-    stage.See("30/3");
+    OpenShop stage(R"({"bag":{"02302":8}})");
+    stage.See("8/3");
+    const auto color = [&] { return stage["expandItems"].As<Control>().FaceLabel()->color; };
+    const Color enough = color();
     stage.server.Delay("/item/get_inventory", 3s);
     Expand(stage);
-    stage.See("27/6", 4);
+    stage.See("5/6", 4);
+    EXPECT_NE(color(), enough) << "he lacks one";
     stage.See("打开菜单，领拓展的奖励");
     stage.Tap("btn_openUpgradePanel").Gone("打开菜单，领拓展的奖励").See("翻到这一页来领");
     stage.Tap("toggle_extension").Gone("翻到这一页来领").See("收下这份奖励");
@@ -688,7 +691,7 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     Enter(stage.Arrive());
     stage.See("--/6");
     stage.server.ForgetTroubles();
-    stage.See("27/6");
+    stage.See("5/6");
 }
 
 TEST(DessertShop, WhoHasClaimedAnExpansionIsNotLedThereAgain) {
