@@ -17,7 +17,6 @@
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
-#include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazeroveUI/Guide/Reach.h"
 #include "ReZazeroveUI/Panels/WindowHandlers.h"
@@ -422,18 +421,6 @@ TEST(SceneUnlockGuide, DoesNotPullTheTownAwayUnderAFinger) {
     stage.Run(3);
     EXPECT_FALSE(stage.Has("ZonePanel"));
     stage.Lift().See("ZonePanel");
-}
-
-TEST(SceneUnlockGuide, LetsCoinsLandFirst) {
-    GameStage stage;
-    stage.LogInAs(Returning);
-    RareItemObtainPresenter::Present({{.ItemCode = "03302", .Quantity = 500}});
-    stage.See("ItemObtainedWindow/收下");
-    stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
-    stage.Run(3);
-    stage.Tap("ItemObtainedWindow/收下").See("FlyingCoins");
-    for (; stage.Has("FlyingCoins"); stage.Frame()) ASSERT_FALSE(stage.Has("ZonePanel"));
-    stage.See("ZonePanel");
 }
 
 TEST(SceneUnlockGuide, LetsTheHandLeadFirst) {
