@@ -159,6 +159,19 @@ TEST(Hub, FollowsTheProfile) {
     EXPECT_EQ(stage.Gone("newRank")["me/ring"].As<Image>().sprite, "ranks/frame-legend");
 }
 
+TEST(Hub, ShowsThatEnergyIsEndlessForAsLongAsItIs) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.energy.unlimitedUntil = world.Now() + 120;
+    });
+    stage.LogInAs(Rich).See("energy/endless");
+    EXPECT_FALSE(stage.Has("energy/amount"));
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.Skip(120s);
+    stage.See("energy/amount", 1);
+    EXPECT_FALSE(stage.Has("energy/endless"));
+}
+
 // The D of a dispatch raise it below the windows that show them.
 TEST(Hub, AHigherWorldLevelIsCelebratedBeforeHisEyes) {
     GameStage stage;
