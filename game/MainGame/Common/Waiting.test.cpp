@@ -67,7 +67,8 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"AchievementPanel", "/game/achievement/list", "", {}, "btn_unfinished"},
         ListOf{"ShopPanel", "/shop/items", "店主还在上货"}, ListOf{"StagePanel", "/game/stage/progress", "座无虚席"},
         ListOf{"FriendsClientsWindow", "/game/friend/friend_downlines", "还没有顾客", {"friendsTab", "toggle_client"}},
-        ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}}),
+        ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}},
+        ListOf{"FashionListPanel", "/game/fashion/current", ""}),
     [](const auto& info) { return info.param.screen + std::to_string(info.index); });
 
 TEST(EmptyLists, SayWhatToDoAboutIt) {
@@ -219,11 +220,25 @@ TEST(MainTask, IsNotCalledAbsentBeforeTheServerSaysSo) {
 
 // ---- Tables
 
+std::string TablesFile() {
+    for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
+        if (const std::string name = file.path().filename().string(); name.starts_with("tables"))
+            return "/files/" + name;
+    throw std::runtime_error("no tables");
+}
+
+TEST(LateTables, FillTheWardrobe) {
+    GameStage stage;
+    stage.server.Delay(TablesFile(), 40s, 3);
+    stage.LogInAs(Rich).Open("MePanel").Tap("btn_fashion_list").See("FashionListPanel/face/waiting");
+    EXPECT_FALSE(stage.Has("向日葵工装"));
+    stage.See("向日葵工装", 60);
+    EXPECT_FALSE(stage.Has("FashionListPanel/face/waiting"));
+}
+
 TEST(LateTables, ReachTheOpenScreensLongAfterTheLogin) {
     GameStage stage({.language = "en-US"});
-    for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
-        if (file.path().filename().string().starts_with("tables"))
-            stage.server.Delay("/files/" + file.path().filename().string(), 40s, 3);
+    stage.server.Delay(TablesFile(), 40s, 3);
     stage.LogInAs(Rich);
     const auto task = [&] { return stage["mainTask/txt_title"].Text(); };
     EXPECT_TRUE(DataManager::ContainsChinese(task()));

@@ -1,4 +1,5 @@
 // The wardrobe, below the profile's figure: a tap tries an outfit on there, and only the button asks the server.
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Assets/ScreenAssetLoaders.h"
 #include "MainGame/Fashion/FashionDataService.h"
@@ -44,7 +45,7 @@ std::vector<FashionConfigInfo> OwnFashions() {
 
 class FashionListPanel : public BasePanel {
 public:
-    DESCRIBE(FashionListPanel, BasePanel, cellPrefab, cellContent, detail, lockText, btnOk, btnPlay, loadingRoot,
+    DESCRIBE(FashionListPanel, BasePanel, cellPrefab, cellContent, detail, lockText, btnOk, btnPlay, loadingRoot, face,
              OnClickOk, OnClickPlay)
 
 protected:
@@ -52,9 +53,8 @@ protected:
         if (MePanel* mirror = Mirror()) mirror->SetFashionListOverlay(true);
         WaitsFor(*btnOk, FashionDataService::Current().changes);
         chosenFashionId.reset();
-        FashionConfigService::Current().EnsureLoaded({this, [this](bool) { BuildList(); }});
         shown.Open(*this, &FashionListPanel::Refresh,
-                   {FashionDataService::Current(), catalogs.Of<FashionIconsSO>(),
+                   {FashionDataService::Current(), FashionConfigService::Current(), catalogs.Of<FashionIconsSO>(),
                     catalogs.Of<EquipAndFashionGuideVideosSO>()});
     }
 
@@ -108,10 +108,10 @@ private:
         }
         Log::Info("[FashionListPanel] 时装列表渲染完成: 共 {0} 个（玩家等级={1}, 性别={2}）", spawnedCells.size(),
                   OwnWorldLevel(), UserDataService::Current().ResolveCurrentGender() == 1 ? "男" : "女");
-        shown.DrawSoon();
     }
 
     void Refresh() {
+        if (shown.IsAnew()) BuildList();
         const auto icons = catalogs.Loaded<FashionIconsSO>();
         for (const Ref<FashionListCell>& cell : spawnedCells) {
             const std::optional<FashionConfigInfo> outfit = Outfit(cell->FashionId());
@@ -122,6 +122,10 @@ private:
             cell->SetLocked(OwnWorldLevel() < outfit->OpenLevel);
         }
         if (const auto outfit = Outfit(SelectedFashionId())) RefreshDetail(*outfit, icons.get());
+
+        const bool isMirrorEmpty = !chosenFashionId && !WornFashionId();
+        face->Show({&FashionConfigService::Current(), &FashionDataService::Current()},
+                   spawnedCells.empty() || isMirrorEmpty);
 
         btnOk->SetInteractable(CanWearSelected());
         btnOk->SetText(GetText(SelectedFashionId() == WornFashionId() ? "就穿这件" : "穿上"));
@@ -179,6 +183,7 @@ private:
 
     TemplateRef cellPrefab;
     Ref<Node> cellContent, loadingRoot;
+    Ref<ListFace> face;  // in the mirror
     Ref<FashionListCell> detail;
     Ref<Label> lockText;
     Ref<Button> btnOk, btnPlay;
