@@ -68,7 +68,9 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"ShopPanel", "/shop/items", "店主还在上货"}, ListOf{"StagePanel", "/game/stage/progress", "座无虚席"},
         ListOf{"FriendsClientsWindow", "/game/friend/friend_downlines", "还没有顾客", {"friendsTab", "toggle_client"}},
         ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}},
-        ListOf{"FashionListPanel", "/game/fashion/current", ""}),
+        ListOf{"FashionListPanel", "/game/fashion/current", ""},
+        ListOf{"GateOfOpportunityDraw", "/game/activity/list", "奖池未开放"},
+        ListOf{"GateOfOpportunityDraw", "/game/activity/status", "奖池未开放"}),
     [](const auto& info) { return info.param.screen + std::to_string(info.index); });
 
 TEST(EmptyLists, SayWhatToDoAboutIt) {

@@ -40,6 +40,7 @@ Service::GateOfOpportunityDataService()
 
 void Service::Forget() {
     currentActivityCode.clear();
+    isActivityAwaited = false;
     srConditionsFetchFailed = false;
     commandState.Reset();
     cache.ClearSilently();
@@ -105,14 +106,34 @@ void Service::SetCurrentActivity(const std::string& activityCode) {
 
 Answer<bool> Service::EnsureCurrentActivity() {
     if (!IsBlank(currentActivityCode)) return Answer<bool>::Ready(true);
+    isActivityAwaited = true;
+    const Answer<bool> resolved = Resolve();
+    arrivalChanged();
+    return resolved;
+}
+
+// The activity comes first, then what it offers. Where none runs there is nothing to wait for.
+Arrival Service::Where() const {
+    if (isActivityAwaited) return Arrival::OnItsWay;
+    return hasNoActivity && IsBlank(currentActivityCode) ? Arrival::There : CachedDataService::Where();
+}
+
+Answer<bool> Service::Resolve() {
     if (resolving.IsReady()) resolving = Run(ResolveActivity());
     return resolving;
 }
 
 TaskOf<bool> Service::ResolveActivity() {
+    const bool isFound = co_await ChooseActivity();
+    isActivityAwaited = false;
+    arrivalChanged();
+    co_return isFound;
+}
+
+TaskOf<bool> Service::ChooseActivity() {
     auto list = co_await AskApi([](const Api& api) { return api.GetActivityList(); });
     hasNoActivity = list.IsDecided() && !list.IsBadToken();  // unless one is found below
-    Refetches::Current().Note(*this, hasNoActivity, [this] { EnsureCurrentActivity(); });
+    Refetches::Current().Note(*this, hasNoActivity, [this] { Resolve(); });
     if (!list || !list.data || list.data->empty()) {
         Log::Warning("{}活动列表获取失败（无可用活动）: {}", LogPrefix, list ? "空列表" : list.errorMessage);
         co_return false;

@@ -37,6 +37,8 @@ public:
     void Preload();
     void SetCurrentActivity(const std::string& activityCode);  // another one empties the cache
     Answer<bool> EnsureCurrentActivity();                      // else the first of the server's list
+    Arrival Where() const override;
+    void AskFor() override { Preload(); }
     // Waits for the activity and then for its status, each for so long.
     TaskOf<bool> AwaitAuthoritative(double timeoutSeconds = CacheWaitTimeoutSeconds);
     Answer<bool> EnsureSrConditions();  // does not ask again after a failure
@@ -73,7 +75,9 @@ private:
     template <class Request>
     TaskFor<Request> AskApiUntilKnown(Request request, bool isEarned = false);
 
+    Answer<bool> Resolve();
     TaskOf<bool> ResolveActivity();
+    TaskOf<bool> ChooseActivity();
     TaskOf<bool> FetchAuthority() override;
     TaskOf<bool> FetchSrConditions();
     void OnApplied() override;
@@ -90,6 +94,7 @@ private:
     GateOfOpportunityDataCache& cache = GateOfOpportunityDataCache::Current();
     std::string currentActivityCode;
     Answer<bool> resolving = Answer<bool>::Ready(false), fetchingSr = Answer<bool>::Ready(false);
+    bool isActivityAwaited = false;  // by the player; else it repeats a failed search
     bool srConditionsFetchFailed = false;
     bool hasNoActivity = false;  // when it has last been asked for, the server had none
     ActivityPendingCommandState commandState;

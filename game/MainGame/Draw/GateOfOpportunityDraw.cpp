@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/RefreshOnReturn.h"
@@ -88,9 +89,10 @@ public:
 // end when it closes. It may be opened with the code of an activity.
 class GateOfOpportunityDrawPanel : public BasePanel {
 public:
-    DESCRIBE(GateOfOpportunityDrawPanel, BasePanel, ring, btnDraw, btnClose, ticketCountText, task1Button, task2Root,
-             task2Button, task2Progress, task2ProgressText, task3Button, task3Progress, task3ProgressText, activityBank,
-             task2JumpPanelKey, task3AdDesc, OnDrawClicked, OnTask1Clicked, OnTask2Clicked, OnTask3Clicked)
+    DESCRIBE(GateOfOpportunityDrawPanel, BasePanel, ring, face, btnDraw, btnClose, ticketCountText, task1Button,
+             task2Root, task2Button, task2Progress, task2ProgressText, task3Button, task3Progress, task3ProgressText,
+             activityBank, task2JumpPanelKey, task3AdDesc, OnDrawClicked, OnTask1Clicked, OnTask2Clicked,
+             OnTask3Clicked)
 
 protected:
     void OnStart() override { RefreshOnReturn(*this, Gate()); }
@@ -114,6 +116,7 @@ private:
     Task WatchAdvert(std::string eventId);
 
     Ref<PrizeRing> ring;
+    Ref<ListFace> face;  // before its prizes are known
     Ref<Button> btnDraw, btnClose, task1Button, task2Button, task3Button;
     Ref<Node> task2Root;
     Ref<ProgressBar> task2Progress, task3Progress;
@@ -176,6 +179,7 @@ void GateOfOpportunityDrawPanel::Refresh() {
     btnDraw->SetInteractable(!busy);
     RefreshAdvertTask(status);
     ticketCountText->SetText(status ? std::to_string(std::max(0, status->ticketQuantity)) : "--");
+    face->Show(Gate(), !Gate().TryGetFirstPool());
     if (!status) return;
     if (const ActivityPoolModel* pool = Gate().TryGetFirstPool()) {
         ring->ShowPrizes(pool->prizes);
