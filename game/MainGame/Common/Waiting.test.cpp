@@ -188,6 +188,19 @@ TEST(Buttons, WaitUntilAJourneyShows) {
     stage.Gone("btn_go").See("派遣任务进行中");
 }
 
+TEST(Buttons, ShowThatTheServerIsAskedHowManyGiftsAreTaken) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    const int32_t taker = FriendDataCache::Current().TryGetByFriendCode("ltc")->relationId;
+    stage.server.Delay("/game/friend/gift/preview", 3s);
+    stage.Open("GiftPanel", PanelRelationParam{taker}).See("gifts/gift_02101");
+    stage.Run(1);
+    EXPECT_FALSE(stage["send"].Interactable());
+    EXPECT_TRUE(stage["send/checking"].Visible());
+    stage.Gone("send/checking");
+    EXPECT_TRUE(stage["send"].Interactable());
+}
+
 TEST(Buttons, WaitUntilItIsKnownWhatTheyHaveDone) {
     const auto openOutfits = [](GameStage& stage) { stage.Open("MePanel").Tap("btn_fashion_list").Tap("向日葵工装"); };
     const auto openCards = [](GameStage& stage) { stage.Open("GateOfOpportunityAction"); };

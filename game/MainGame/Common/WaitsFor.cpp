@@ -80,7 +80,9 @@ private:
     void PlaceSign() const {
         constexpr float Size = WaitingSign::ButtonSize, Around = 8, FromEdge = 28;
         const Label* words = button->FaceLabel();
-        const bool isPlain = words && !button->FaceIcon() && node.Children().size() == 2;  // its face and the sign
+        const auto isSign = [](const Node* child) { return child->Get<WaitingSign>() != nullptr; };
+        const bool isPlain =
+            words && !button->FaceIcon() && std::ranges::count_if(node.Children(), std::not_fn(isSign)) == 1;
         const float before = isPlain ? (node.Size().x - words->node.Size().x) / 2 : 0;
         const bool hasRoom = before > Size + 2 * Around;
         const glm::vec2 anchor = hasRoom ? glm::vec2(0, 0.5f) : glm::vec2(1);

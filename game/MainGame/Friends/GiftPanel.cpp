@@ -181,6 +181,7 @@ void GiftPanel::ShowState() {
     minusButton->SetInteractable(adjustable);
     quantitySlider->interactable = adjustable;
     quantityText->SetText(Format("{0}/{1}", selectedQuantity, finalMax));
+    checking->SetActive(previewPending && !sending);
     WaitsFor(*sendButton, FriendDataService::Current().gifts, selectedItemCode, Alike::WaitToo);
     sendButton->SetInteractable(selectedQuantity > 0 && !previewPending && !sending);
     ShowWhetherChosen();

@@ -37,7 +37,7 @@ class GiftPanel : public BasePanel {
 public:
     DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, forecastText,
              metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, quantityRow, sendButton,
-             OnSendClicked)
+             checking, OnSendClicked)
 
     bool HasGifts() const { return !selectedItemCode.empty(); }
 
@@ -78,6 +78,7 @@ private:
     Ref<Label> quantityText;
     Ref<CanvasGroup> quantityRow;
     Ref<Button> sendButton;
+    Ref<Node> checking;  // on that button, until the server has said how many may be given
 
     int32_t relationId = 0;
     std::string selectedItemCode;
