@@ -1,5 +1,6 @@
 #include "MatchPairs/MatchPairs.road.h"
 
+#include "MainGame/Common/NodeSearch.h"
 #include "MiniGames/Rounds.test.h"
 #include "storage/Files.h"
 
@@ -106,6 +107,13 @@ TEST_F(LibraryRound, TheHandAsksForNoThirdCardThatWouldCostTime) {
     AwaitHand(stage, "a card").Tap(HandTarget()).Run(0.5);
     EXPECT_TRUE(TheGame().FirstSelectedCard()) << "it can be turned";
     EXPECT_EQ(fined, 0);
+}
+
+TEST_F(LibraryRound, AdviceLiesOnNoCardOfALargeBoard) {
+    Begin(32);
+    const Box advice = MainGame::ScreenBox(stage.See("GuidanceTipPanel/hint", 40).node);
+    for (const MatchCard* card : TheGame().GetSelectableCards())
+        EXPECT_TRUE(advice.Intersection(MainGame::ScreenBox(card->node).Grown(-8)).Empty()) << card->index;
 }
 
 TEST_F(LibraryRound, WhoGoesOnAfterTwoStrangersIsNotFinedButWhoGrabsIs) {
