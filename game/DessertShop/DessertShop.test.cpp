@@ -507,7 +507,8 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     EXPECT_LT(hand.max.y, stage.App().Service<Interface>().Screen().y) << "the hand is cut off";
     const Box hint = ScreenBox(stage["GuidanceTipPanel/hint"].node);
     EXPECT_LT(glm::length(glm::max(hint.min - tip, tip - hint.max)), 300) << "nobody sees that they belong together";
-    EXPECT_TRUE(hint.Intersection(ScreenBox(stage["mainTask/progress"].node)).Empty());
+    for (const char* told : {"mainTask/txt_title", "mainTask/progress"})
+        EXPECT_TRUE(hint.Intersection(ScreenBox(stage[told].node)).Empty()) << told;
     Leave(stage);
     stage.See("ZonePanel");
     stage.Run(2);

@@ -149,6 +149,19 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
     return things;
 }
 
+// The page's name, in the middle of the upper edge, can be missed for a while: the player knows where he is.
+void LetTitleGiveWay(std::vector<Thing>& things, glm::vec2 topMiddle) {
+    constexpr float Aside = 80, Below = 120;
+    const auto title = std::ranges::find_if(things, [&](const Thing& thing) {
+        return thing.kind == Kind::Plate && std::abs(thing.place.Centre().x - topMiddle.x) < Aside &&
+               thing.place.min.y > topMiddle.y - Below;
+    });
+    if (title == things.end()) return;
+    const Box plate = title->place;
+    for (Thing& thing : things)
+        if (plate.Contains(thing.place.Centre())) thing.kind = Kind::Picture;
+}
+
 float AreaOf(const Box& box) {
     return box.Empty() ? 0 : box.Size().x * box.Size().y;
 }
@@ -310,16 +323,18 @@ void PointAt(Node& hand, const Node& target, Node* note, Around around) {
     constexpr float Margin = 16;
     const Node& space = *hand.Parent();
     const Box own = BoxIn(space, target);
+    const Interface& ui = Application::Current().Service<Interface>();
+    Box screen = ScreenIn(space);
+    screen.max.y -= ui.Covered().top * screen.Size().y / ui.Screen().y;
     std::vector<Thing> others = WhatMatters(space, target);
+    LetTitleGiveWay(others, {screen.Centre().x, screen.max.y});
     if (around == Around::Dark)
         std::erase_if(others, [&](const Thing& thing) { return !own.Contains(thing.place.Centre()); });
     Node* finger = hand.Active() ? hand.FindDeep("fingertip") : nullptr;  // it may not be loaded yet
     const std::vector<Choice> hands = finger ? HandsAt(space, target, others) : std::vector<Choice>(1);
     Hand chosen = hands.front().hand;
     if (note) {
-        const Interface& ui = Application::Current().Service<Interface>();
-        Box screen = ScreenIn(space).Grown(-Margin);
-        screen.max.y -= ui.Covered().top * screen.Size().y / ui.Screen().y;
+        screen = screen.Grown(-Margin);
         Note best{Box::Around(screen.Centre(), note->Size()), screen.Centre()};
         float least = std::numeric_limits<float>::max();
         for (const Choice& choice : hands) {
