@@ -101,6 +101,19 @@ TEST(GuideOverlay, TheLightTakesInTheRedNumberOnItsTarget) {
     EXPECT_TRUE(hole.Contains(number.min) && hole.Contains(number.max));
 }
 
+TEST(GuideOverlay, ItsAdviceLeavesWordsInTheDarkWhole) {
+    GuideStage stage;
+    EnsureAnchor(stage.one, "a");
+    GuideOverlayPanel::StartFlow("both");
+    stage.Run(0.3);
+    Node& name = stage.Place(R"(<Label text="香薰蜡烛" textStyle="heading" width="180" height="60"/>)");
+    name.SetPosition(stage["hint"].node.Position() - glm::vec3(0, 40, 0));
+    stage.one->SetAnchoredPosition({30, 400});
+    stage.Run(0.3);
+    const Box words = ScreenBox(name), hidden = words.Intersection(ScreenBox(stage["hint"].node));
+    EXPECT_TRUE(hidden.Empty() || hidden == words) << "they look torn";
+}
+
 TEST(GuideOverlay, LightsNothingThatCannotBeTappedYetButLeavesNobodyInTheDark) {
     GuideStage stage;
     EnsureAnchor(stage.one, "a");

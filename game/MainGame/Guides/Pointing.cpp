@@ -73,8 +73,9 @@ Box PersonIn(const Box& figure, bool isMeant) {
 }
 
 // What lies on a screen. A place is a house, or somebody's card: what it is called is written on it. A piece is what
-// lies on a board, such as a bottle; other pictures are scenery, but for those of the target.
-enum class Kind : uint8_t { Words, Bar, Plate, Face, Button, Card, Piece, Place, OwnPicture, Picture };
+// lies on a board, such as a bottle; other pictures are scenery, but for those of the target. In the dark, only words
+// are left: half of them beside a note look torn.
+enum class Kind : uint8_t { Words, Bar, Plate, Face, Button, Card, Piece, Place, OwnPicture, Picture, DarkWords };
 
 struct Thing {
     Box place;
@@ -91,9 +92,9 @@ struct Cost {
 };
 
 Cost CostOf(Kind kind) {
-    static constexpr Cost Costs[] = {{8, 4},     {8, 4}, {0.5f, 4},  {16, 8},    {1, 1},
-                                     {0, 0.25f}, {2, 1}, {1, 0.25f}, {2, 0.25f}, {0.3f, 0.25f}};
-    static_assert(std::size(Costs) == static_cast<size_t>(Kind::Picture) + 1);
+    static constexpr Cost Costs[] = {{8, 4}, {8, 4},     {0.5f, 4},  {16, 8},       {1, 1},   {0, 0.25f},
+                                     {2, 1}, {1, 0.25f}, {2, 0.25f}, {0.3f, 0.25f}, {0, 0.4f}};
+    static_assert(std::size(Costs) == static_cast<size_t>(Kind::DarkWords) + 1);
     return Costs[static_cast<size_t>(kind)];
 }
 
@@ -160,6 +161,13 @@ void LetTitleGiveWay(std::vector<Thing>& things, glm::vec2 topMiddle) {
     const Box plate = title->place;
     for (Thing& thing : things)
         if (plate.Contains(thing.place.Centre())) thing.kind = Kind::Picture;
+}
+
+void Darken(std::vector<Thing>& things, const Box& light) {
+    const auto isLit = [&](const Thing& thing) { return light.Contains(thing.place.Centre()); };
+    std::erase_if(things, [&](const Thing& thing) { return thing.kind != Kind::Words && !isLit(thing); });
+    for (Thing& thing : things)
+        if (!isLit(thing)) thing.kind = Kind::DarkWords;
 }
 
 float AreaOf(const Box& box) {
@@ -290,8 +298,11 @@ float CostOf(const Box& note, const Box& own, const std::vector<Thing>& others) 
     float cost = note.Intersection(own.Grown(-Border)).Empty() ? 0 : Own;
     for (const Thing& thing : others) {
         const Box kept = thing.place.Empty() ? Box() : thing.place.Grown(Play);
-        if (const float hidden = AreaOf(note.Intersection(kept)); hidden > 0)
-            cost += CostOf(thing.kind).underNote * hidden / std::min(AreaOf(kept), AreaOf(note));
+        const float hidden = AreaOf(note.Intersection(kept));
+        if (hidden <= 0) continue;
+        float share = hidden / std::min(AreaOf(kept), AreaOf(note));
+        if (thing.kind == Kind::DarkWords) share *= 4 * (1 - share);
+        cost += CostOf(thing.kind).underNote * share;
     }
     return cost;
 }
@@ -328,8 +339,7 @@ void PointAt(Node& hand, const Node& target, Node* note, Around around) {
     screen.max.y -= ui.Covered().top * screen.Size().y / ui.Screen().y;
     std::vector<Thing> others = WhatMatters(space, target);
     LetTitleGiveWay(others, {screen.Centre().x, screen.max.y});
-    if (around == Around::Dark)
-        std::erase_if(others, [&](const Thing& thing) { return !own.Contains(thing.place.Centre()); });
+    if (around == Around::Dark) Darken(others, own);
     Node* finger = hand.Active() ? hand.FindDeep("fingertip") : nullptr;  // it may not be loaded yet
     const std::vector<Choice> hands = finger ? HandsAt(space, target, others) : std::vector<Choice>(1);
     Hand chosen = hands.front().hand;
