@@ -444,6 +444,7 @@ bool Player::Check(bool good, std::string_view what, Place place) {
 
 Player& Player::Picture(const std::string& name, Place place) {
     Settle(place);
+    RunUntil([this] { return !Has("afterStory"); }, Patience);  // the dark that it leaves
     Run(toastReadableAt - Now());
     const std::string file = fmt::format("{:02}-{}.png", ++pictures, name);
     Note("picture", file);
