@@ -44,6 +44,18 @@ float DragAt(glm::vec3 place, float height = 0.19f) {
     return TheBall().GetSurfaceDragPreset().drag;
 }
 
+// From the tee, the flag stands before the sky.
+int TreesAtTheFlag(glm::vec3 tee, glm::vec3 hole) {
+    int count = 0;
+    for (const Node* tree : The<Island>().node.Children()) {
+        if (tree->Name() != "tree" || !tree->Active()) continue;
+        const glm::vec3 toTree = Level(tree->WorldPosition() - tee);
+        count += glm::dot(glm::normalize(toTree), glm::normalize(Level(hole - tee))) > std::cos(glm::radians(7.0f)) &&
+                 glm::length(toTree) > glm::distance(tee, hole);
+    }
+    return count;
+}
+
 TEST(Golf, AHundredCoursesAreLaidOutAndEveryFullShotOnThemEndsAboveTheGround) {
     Links links;
     const TerrainData& land = *The<Terrain>().Data();
@@ -63,6 +75,7 @@ TEST(Golf, AHundredCoursesAreLaidOutAndEveryFullShotOnThemEndsAboveTheGround) {
         EXPECT_LT(glm::distance(tee, hole), band.maxRatio * 424.3f + 2);
         EXPECT_EQ(count(), 4);
         EXPECT_EQ(DragAt(tee), 0.2f) << "the tee is on grass";
+        EXPECT_EQ(TreesAtTheFlag(tee, hole), 0);
         for (const float side : {0, 90, 180, 270}) EXPECT_EQ(DragAt(hole + FromYaw(side) * 1.6f), 0.05f) << "a green";
 
         TheBall().ResetBall(tee + Up * 0.3f);

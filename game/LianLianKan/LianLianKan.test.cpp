@@ -151,6 +151,10 @@ TEST_F(DinerRound, TapsChooseAndLetGoAndARestartInMidLinkLeavesNothingBehind) {
     EXPECT_FALSE(stage.Has("link") || stage.Has("chosen"));
 }
 
+TEST_F(DinerRound, ASmallTrayIsAsWideAsTheScreenAllows) {
+    EXPECT_GT(OnScreen(stage, stage["tray"].node).Size().x, 0.8f * 1080);
+}
+
 TEST_F(DinerRound, APairIsSeenToVanishAlsoOnASlowPhone) {
     AwaitTiles(stage);
     const Ref<Node> tile = &TheGame().TryGetCell(TheGame().TryGetHintPair()->first)->node;

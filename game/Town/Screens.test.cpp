@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "GameStage/GameStage.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "assets/Assets.h"
@@ -33,6 +35,14 @@ float FastestOrnament(engine::Node& screen) {
     return fastest;
 }
 
+bool HidesItsParty(engine::Node& screen) {
+    const engine::Node* confetti = screen.FindDeep("confetti");
+    if (!confetti) return false;
+    const auto& parts = confetti->Parent()->Children();
+    return std::any_of(std::ranges::find(parts, confetti), parts.end(),
+                       [](const engine::Node* part) { return part->Name() == "board"; });
+}
+
 // As ./look draws them: who changes a screen wants to see it before there is a game around it.
 TEST(EveryScreen, CanBeShownAlone) {
     GameStage stage({.boots = false});
@@ -47,6 +57,7 @@ TEST(EveryScreen, CanBeShownAlone) {
             stage.Run(0.4);
             const float rest = Cover(root);
             EXPECT_TRUE(rest == 0 || first <= 0.8f * rest) << "it comes in a single frame";  // a flash leaves nothing
+            EXPECT_FALSE(HidesItsParty(root)) << "the confetti falls behind the window";
             Destroy(root);
         });
         stage.Frame();
