@@ -81,11 +81,11 @@ void MePanel::OnStart() {
 
 void MePanel::OnEnter() {
     ApplyMode();
-    shown.Open(
-        *this, &MePanel::Render,
-        {UserDataService::Current(), EquipDataCache::Current(), FashionDataCache::Current(), BagDataCache::Current(),
-         EquipConfigService::Current(), FashionConfigService::Current(), assets.Of<EquipIconsSO>(),
-         assets.Of<EquipFramesSO>(), assets.Of<FashionVideosSO>(), assets.Of<MELevelBoxesSO>()});
+    shown.Open(*this, &MePanel::Render,
+               {UserDataService::Current(), EquipDataCache::Current(), FashionDataCache::Current(),
+                FashionDataService::Current().arrivalChanged, BagDataCache::Current(), EquipConfigService::Current(),
+                FashionConfigService::Current(), assets.Of<EquipIconsSO>(), assets.Of<EquipFramesSO>(),
+                assets.Of<FashionVideosSO>(), assets.Of<MELevelBoxesSO>()});
     RankLevelConfig::Current().EnsureLoaded({this, &MePanel::OnRankLevelTable});
 }
 
@@ -248,6 +248,8 @@ void MePanel::ApplyEquipsFromCache() {
 // ---- The outfit
 
 void MePanel::ApplyFashionDisplay() {
+    const FashionDataService& outfits = FashionDataService::Current();
+    outfitWaits->SetActive(!IsVisitor() && outfits.Where() == Arrival::OnItsWay);
     if (IsVisitor()) return ApplyFashionDisplayFor(visitorData ? visitorData->FashionId : 0);
     if (previewedFashionId) return ApplyFashionDisplayFor(*previewedFashionId);
     if (const std::optional<int32_t> worn = FashionDataCache::Current().CurrentFashionId())

@@ -22,8 +22,9 @@ public:
     void ReleaseNonCurrentFashionCache();
     bool IsFashionLoading() const { return fashion->IsLoading(); }
 
-    DESCRIBE(MePanel, BasePanel, front, ownOnly, visitorOnly, detailOnly, equips, equipSlots, fashion, honorRoot,
-             levelText, levelBoxSkeletalRoot, nicknameText, iqText, eqText, aqText, influenceText, OpenFashionList)
+    DESCRIBE(MePanel, BasePanel, front, ownOnly, visitorOnly, detailOnly, equips, equipSlots, fashion, outfitWaits,
+             honorRoot, levelText, levelBoxSkeletalRoot, nicknameText, iqText, eqText, aqText, influenceText,
+             OpenFashionList)
 
 protected:
     void OnStart() override;
@@ -64,6 +65,7 @@ private:
     Ref<FashionDisplay> fashion;
     Ref<HonorRingView> honorRoot;
     Ref<Label> levelText, nicknameText, iqText, eqText, aqText, influenceText;
+    Ref<Node> outfitWaits;  // in the empty mirror
     Ref<Node> levelBoxSkeletalRoot;
 
     MePanelContext panelContext;

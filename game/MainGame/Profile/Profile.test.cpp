@@ -263,6 +263,17 @@ TEST(ProfileScreen, TryingOnIsUndoneAndALostUpgradeCostsOnce) {
     EXPECT_EQ(stage.Owned("03301"), wealth - 120);
 }
 
+TEST(ProfileScreen, TheEmptyMirrorWaitsForItsOutfit) {
+    GameStage stage;
+    stage.server.Refuse("/game/fashion/current", "", {.status = 503, .times = 100});
+    stage.LogInAs(Rich).server.ForgetTroubles();
+    stage.server.Delay("/game/fashion/current", 3s);
+    stage.Open("MePanel").See("outfitWaits");
+    EXPECT_FALSE(stage["skeletalSlot"].node.InSubtree<FigureView>());
+    stage.Gone("outfitWaits").Run(0.5);
+    EXPECT_TRUE(stage["skeletalSlot"].node.InSubtree<FigureView>());
+}
+
 TEST(ProfileScreen, NothingIsPutOnBeforeItIsKnownWhatIsWorn) {
     GameStage stage;
     stage.server.Change(Rich, R"({"worldLevel":6})");
