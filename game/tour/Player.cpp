@@ -15,6 +15,7 @@
 #include "tour/FrameTimes.h"
 #include "tour/Sight.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Image.h"
 #include "ui/widgets/ScrollView.h"
 #include "ui/widgets/TextField.h"
 #include "ui/widgets/Toggle.h"
@@ -442,9 +443,16 @@ bool Player::Check(bool good, std::string_view what, Place place) {
     return false;
 }
 
+// The dark that a story or a window has left still fades.
+static bool IsDusk() {
+    const UIManager* panels = UIManager::Instance();
+    const Node* dusk = panels ? panels->WindowLayer().Find("dusk") : nullptr;
+    return dusk && dusk->Get<Image>()->color.alpha > 0;
+}
+
 Player& Player::Picture(const std::string& name, Place place) {
     Settle(place);
-    RunUntil([this] { return !Has("afterStory"); }, Patience);  // the dark that it leaves
+    RunUntil([] { return !IsDusk(); }, Patience);
     Run(toastReadableAt - Now());
     const std::string file = fmt::format("{:02}-{}.png", ++pictures, name);
     Note("picture", file);

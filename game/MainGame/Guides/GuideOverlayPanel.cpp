@@ -48,8 +48,9 @@ void GuideMaskBorders::OnBuilt() {
 void GuideMaskBorders::Appear() {
     constexpr float FadeSeconds = 0.3f;
     auto& group = node.GetOrAdd<CanvasGroup>();
-    group.SetAlpha(0);
     node.SetActive(true);
+    if (Veil::GiveWay(Dark())) return group.SetAlpha(1);
+    group.SetAlpha(0);
     FadeTo(group, 1, FadeSeconds);
 }
 

@@ -2,6 +2,7 @@
 
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Log.h"
 #include "ui/widgets/Image.h"
@@ -496,6 +497,33 @@ TEST_F(PanelManager, ThePageStaysEquallyDarkWhereOneWindowFollowsAnother) {
     manager->Close("gifts"), watch(30);
     manager->Close("letter"), stage.Run(0.6);
     EXPECT_EQ(light(), 1);
+}
+
+TEST_F(PanelManager, ADarkThatWasHandedOverFadesBehindALightVeilAndBelowWhatFollows) {
+    const auto light = stage.application.Service<Templates>().Parse(
+        "<DiaryPanel layer='Window'><animationConfig enter='Scale' enterFade='true' byElement='true' duration='0.2'/>"
+        "<Image color='#00000040' anchor='fill' with='Veil'/><Node with='CanvasGroup'/></DiaryPanel>",
+        "panel");
+    const auto add = [&](const char* key) -> const Node& {
+        Node& panel = manager->InstantiatePanel(*light, key).node;
+        panel.SetActive(false);
+        return panel;
+    };
+    const Node &open = add("open"), &next = add("next");
+    const auto darkness = [](const Node& veil) { return veil.Get<Image>()->color.alpha; };
+    manager->Show("open"), stage.Run(0.5);
+    bool isNextComing = true;
+    Veil::TakeOver({0, 0, 0, 128}, [&] { return isNextComing; });
+    const Node& dusk = *manager->WindowLayer().Find("dusk");
+    stage.Run(1);
+    EXPECT_EQ(darkness(dusk), 128) << "until the next is there";
+    EXPECT_GT(dusk.Place(), open.Place()) << "it has lain over that";
+    manager->Show("next"), stage.Frame();
+    EXPECT_GT(next.Place(), dusk.Place());
+    EXPECT_GT(darkness(dusk), 100);
+    stage.Run(1);
+    EXPECT_EQ(darkness(dusk), 0);
+    EXPECT_EQ(darkness(*next.Children()[0]), 64);
 }
 
 // As one does whose answer came late, when a pop-up has come meanwhile.

@@ -37,82 +37,143 @@ void WindowFocusHandler::Pressed(Node& top) {
     if (Running() && OnFocus && top.IsBelow(node)) OnFocus();
 }
 
-// Keeps the page behind the windows of a layer equally dark, however many there are and while one follows another. Each
-// veil adds only what those above it lack, and the dusk, which lies below them all, what they all lack. It goes a
-// moment after the last.
+// The one dark between scenes. It keeps the page behind the windows equally dark, however many there are and while one
+// follows another: from above, each veil adds only what those before it lack, and so does the dusk, which lies below
+// them all. It fades once the last has gone. A story or a tutorial has darkened the open windows, too. When it hands
+// its dark over, the dusk lies above those until it has faded. Whatever opens next comes above it:
+//
+//     page   window that was there   dusk   window that follows
 class Dusk : public Component {
 public:
-    static Dusk& In(Node& layer) {
-        constexpr const char* Name = "dusk";
-        if (Node* known = layer.Find(Name)) return *known->Get<Dusk>();
-        Node& node = layer.AddChild(Name, Node::Shape::Rectangle);
-        node.Stretch();
-        auto& dark = node.Add<Image>();
-        dark.hit = false;  // who taps the page once the last window has gone means the page
-        dark.SetAlpha(0);
-        return node.Add<Dusk>();
-    }
-    bool Spread();  // false when there is no veil
-    void TakeOver(Color dark);
+    static Dusk& In(Node& layer);
+    void TakeOver(Color color, std::function<bool()> isNextComing);
+    bool GiveWay(Color color);
     DESCRIBE(Dusk, Component)
 
 protected:
     void OnLateUpdate() override;
 
 private:
-    float Depth() const { return depth * (1 - faded * faded); }  // slowly at first: who follows at once finds it dark
+    void Spread(float fade);  // by how much of the whole
+    float Darken(float light, const Veil* above, float fade);
+    void Clear() { begun = dark = 0, awaited = {}, node.Get<Image>()->SetAlpha(0); }
 
-    float depth = 0, faded = 0;
+    float dark = 0;              // here, with all that lies above
+    float begun = 0, faded = 0;  // how dark it was when the fade began, and how much of that is over
+    std::function<bool()> awaited;
+    double patience = 0, breath = 0;  // seconds: for the next at most, and since he was on his way
 };
 
-void Dusk::OnLateUpdate() {
-    constexpr float FadeSeconds = 0.25f;
-    if (Spread()) return;
-    faded += static_cast<float>(Application::Current().clocks.Delta(Clock::Unscaled)) / FadeSeconds;
-    if (faded >= 1) return Destroy(node);
-    node.Get<Image>()->SetAlpha(Depth());
+Dusk& Dusk::In(Node& layer) {
+    constexpr const char* Name = "dusk";
+    if (Node* known = layer.Find(Name)) return *known->Get<Dusk>();
+    Node& node = layer.AddChild(Name, Node::Shape::Rectangle);
+    node.Stretch();
+    auto& dark = node.Add<Image>();
+    dark.hit = false;  // who taps the page once the last window has gone means the page
+    dark.SetAlpha(0);
+    return node.Add<Dusk>();
 }
 
-bool Dusk::Spread() {
+void Dusk::OnLateUpdate() {
+    constexpr double FadeSeconds = 0.3;
+    constexpr double LongestGap = 0.25;  // nobody is on his way while the server is told of the last
+    const double seconds = Application::Current().clocks.Delta(Clock::Unscaled);
+    patience -= seconds;
+    breath = awaited && awaited() ? 0 : breath + seconds;
+    const bool stays = awaited && patience > 0 && breath < LongestGap;
+    for (const Node* window : node.Parent()->Children())
+        if (Veil* veil = window->Active() && window->Get<AbstractBasePanel>() ? Veil::Of(*window) : nullptr)
+            veil->Move();
+    Spread(stays ? 0 : static_cast<float>(seconds / FadeSeconds));
+}
+
+static float Lacks(float light, float wanted) {
+    return std::max(0.0f, 1 - (1 - wanted) / light);
+}
+
+void Dusk::Spread(float fade) {
     float light = 1;  // that comes through from below
-    const auto lacks = [&light](float wanted) { return std::max(0.0f, 1 - (1 - wanted) / light); };
     const Veil* lowest = nullptr;
-    for (const Node* window : node.Parent()->Children() | std::views::reverse) {
-        if (!window->Active() || !window->Get<AbstractBasePanel>()) continue;
-        const Veil* veil = Veil::Of(*window);
-        if (!veil) break;  // a whole page, which hides what lies below
-        lowest = veil;
-        const auto* group = window->Get<CanvasGroup>();
-        const float alpha = lacks(veil->wanted);
+    bool isSeen = false;
+    for (const Node* part : node.Parent()->Children() | std::views::reverse) {
+        if (part == &node) light *= 1 - Darken(light, lowest, fade), isSeen = true;
+        const auto* panel = part->Active() ? part->Get<AbstractBasePanel>() : nullptr;
+        if (!panel) continue;
+        const Veil* veil = Veil::Of(*part);
+        if (!veil) {  // a whole page, which hides what lies below
+            if (!isSeen && !panel->IsPlayingAnimation()) Clear();
+            break;
+        }
+        const auto* group = part->Get<CanvasGroup>();
+        const float alpha = Lacks(light, veil->wanted);
         veil->node.Get<Graphic>()->SetAlpha(alpha);
         light *= 1 - alpha * (group ? group->Alpha() : 1);
+        lowest = veil;
     }
-    if (!lowest) return false;
-    depth = std::max(Depth(), std::min(1 - light, lowest->darkness));
-    faded = 0;
     auto& image = *node.Get<Image>();
-    image.SetColor(lowest->node.Get<Graphic>()->color.WithAlpha(image.color.alpha));
-    image.SetAlpha(lacks(depth));
+    if (!lowest || image.color.alpha > 0) return;
+    image.SetColor(lowest->node.Get<Graphic>()->color.WithAlpha(0));
     const int window = lowest->node.Parent()->Place(), own = node.Place();
     if (own + 1 != window) node.SetPlace(own < window ? window - 1 : window);
+}
+
+float Dusk::Darken(float light, const Veil* above, float fade) {
+    const float wanted = above ? above->darkness : 0;
+    if (above) awaited = {};
+    if (dark <= wanted) {
+        begun = dark = std::max(dark, std::min(1 - light, wanted));
+        faded = 0;
+    } else {
+        faded = std::min(faded + fade, 1.0f);
+        dark = std::max(begun * (1 - faded * faded), wanted);  // slowly at first: who follows at once finds it dark
+    }
+    const float alpha = Lacks(light, dark);
+    node.Get<Image>()->SetAlpha(alpha);
+    return alpha;
+}
+
+void Dusk::TakeOver(Color color, std::function<bool()> isNextComing) {
+    constexpr double LongestWait = 3;
+    auto& image = *node.Get<Image>();
+    begun = dark = std::max(image.color.alpha > 0 ? dark : 0, static_cast<float>(color.alpha) / 255);
+    faded = 0;
+    awaited = std::move(isNextComing);
+    patience = LongestWait;
+    breath = 0;
+    image.SetColor(color);
+    node.SetPlace(-1);
+    // What the same tap has opened or closed is on its way, and was not darkened.
+    const auto isOnItsWay = [](const Node& window) {
+        const auto* panel = window.Get<AbstractBasePanel>();
+        return !window.Active() || (panel && panel->IsPlayingAnimation());
+    };
+    int place = node.Place();
+    while (place > 0 && isOnItsWay(*node.Parent()->Children()[place - 1])) --place;
+    node.SetPlace(place);
+    Spread(0);
+}
+
+bool Dusk::GiveWay(Color color) {
+    awaited = {};
+    if (node.Get<Image>()->color.alpha == 0) return false;
+    begun = dark = Lacks(1 - static_cast<float>(color.alpha) / 255, dark);
+    faded = 0;
+    Spread(0);
     return true;
 }
 
-void Dusk::TakeOver(Color dark) {
-    depth = std::max(Depth(), static_cast<float>(dark.alpha) / 255);
-    faded = 0;
-    auto& image = *node.Get<Image>();
-    image.SetColor(dark);
-    if (!Spread()) image.SetAlpha(depth);
+void Veil::TakeOver(Color dark, std::function<bool()> isNextComing) {
+    Dusk::In(UIManager::Instance()->WindowLayer()).TakeOver(dark, std::move(isNextComing));
 }
 
-void Veil::TakeOver(Color dark) {
-    Dusk::In(UIManager::Instance()->WindowLayer()).TakeOver(dark);
+bool Veil::GiveWay(Color dark) {
+    return Dusk::In(UIManager::Instance()->WindowLayer()).GiveWay(dark);
 }
 
-const Veil* Veil::Of(const Node& window) {
+Veil* Veil::Of(const Node& window) {
     for (const Node* child : window.Children())
-        if (const auto* veil = child->Get<Veil>(); veil && veil->darkness < 1) return veil;
+        if (auto* veil = child->Get<Veil>(); veil && veil->darkness < 1) return veil;
     return nullptr;
 }
 
@@ -138,6 +199,14 @@ bool Veil::IsOutdone(const Node& window) const {
 
 void Veil::OnLateUpdate() {
     const auto* panel = node.InAncestors<AbstractBasePanel>();
+    if (panel && panel->Layer() == UILayerType::Window && Of(panel->node) == this)
+        return void(Dusk::In(*panel->node.Parent()));  // which moves it with the others
+    Move();
+    node.Get<Graphic>()->SetAlpha(wanted);
+}
+
+void Veil::Move() {
+    const auto* panel = node.InAncestors<AbstractBasePanel>();
     const bool moves = panel && panel->IsPlayingAnimation(), leaves = panel && panel->State() == PanelState::Started;
     const bool isWindow = panel && panel->Layer() == UILayerType::Window;
     const bool begins = !std::exchange(panelMoved, moves) && moves;
@@ -150,10 +219,6 @@ void Veil::OnLateUpdate() {
                 shown = std::max(shown.value_or(0), board->Alpha());
     wanted = darkness * std::min(shown.value_or(1), 1.0f);
     if (panel && hasAwning) Step(*panel->node.Get<CanvasGroup>(), moves);
-    if (isWindow && Of(panel->node) == this)
-        Dusk::In(*panel->node.Parent()).Spread();
-    else
-        node.Get<Graphic>()->SetAlpha(wanted);
 }
 
 // Out of sight and back.

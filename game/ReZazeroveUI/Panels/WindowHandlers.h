@@ -40,18 +40,22 @@ private:
 // follows another the page stays dark between them.
 class Veil : public Component {
 public:
-    // What darkened the page until now, and was no window, has gone. One often follows, so the page brightens slowly.
-    static void TakeOver(Color dark);
+    // What darkened the screen until now, and was no window, has gone. A window often follows, so it brightens slowly.
+    // While this says that somebody else is on his way it stays dark for a while, until he darkens it himself.
+    static void TakeOver(Color dark, std::function<bool()> isNextComing = {});
+    // To a dark that has come above the windows. True when it is to be there at once, for the screen was dark already.
+    static bool GiveWay(Color dark);
     DESCRIBE(Veil, Component, speaks)
 
 protected:
     void OnCreated() override;
     void OnLateUpdate() override;
-    void OnDisabled() override { sight = 1, panelMoved = false; }
+    void OnDisabled() override { sight = 1, wanted = 0, panelMoved = false; }
 
 private:
     friend class Dusk;
-    static const Veil* Of(const Node& window);  // none for a whole page
+    static Veil* Of(const Node& window);  // none for a whole page
+    void Move();                          // once a frame
     bool IsOutdone(const Node& window) const;
     void Step(CanvasGroup& window, bool moves);
 

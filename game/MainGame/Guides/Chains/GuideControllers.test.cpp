@@ -10,6 +10,7 @@
 #include "MainGame/Friends/Friends.road.h"
 #include "MainGame/Guides/Aim.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
+#include "MainGame/Guides/Chains/Light.test.h"
 #include "MainGame/Guides/Chains/MailboxErrand.h"
 #include "MainGame/Guides/Chains/ReportedGuideControllers.h"
 #include "MainGame/Guides/Chains/SceneUnlockGuideController.h"
@@ -19,7 +20,6 @@
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazeroveUI/Guide/Reach.h"
-#include "ReZazeroveUI/Panels/WindowHandlers.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "localserver/rules/Rules.h"
 #include "ui/Interface.h"
@@ -390,12 +390,7 @@ TEST(GuideChains, TheTownStaysDarkFromTheHandToTheWindowThatItOpens) {
     stage.frameSeconds = 0.02;
     stage.TapNow("hole");
     for (int frame = 0; frame < 40; ++frame, stage.Frame()) {
-        float light = stage.Has("GuideOverlayPanel/mask") ? 0.6f : 1;
-        UIManager::Instance()->WindowLayer().EachInSubtree<Image>([&](const Image& part) {
-            const bool isDark = part.node.Get<Veil>() || part.node.Name() == "dusk";
-            if (isDark && part.node.ActiveInTree()) light *= 1 - static_cast<float>(part.color.alpha) / 255;
-        });
-        EXPECT_LT(light, 0.65f) << frame;
+        EXPECT_LT(LightOn(stage), 0.65f) << frame;
     }
     EXPECT_TRUE(stage.Has("GetHealthWindow"));
 }

@@ -22,6 +22,8 @@ void ShowTown();
 bool HasTownItsPictures();
 bool IsHubWhole();
 
+bool IsTutorialComing();  // or its next step
+
 bool IsStoryPlaying();
 bool IsNobodyLed();  // by the hand of a task
 

@@ -194,9 +194,11 @@ Task Candle::AwaitTaskThenEvaluate(std::string reason) {
 // The server sends the letter when it has heard of the first meeting. Until then the town is the player's, and so is a
 // mail box that he has opened himself.
 Task Candle::AwaitLetterThenEvaluate() {
+    Attention::Turn place = Attention::Current().Reserve();
     co_await Until([] { return !IsAnyCommandUnderWay(); });
     MailService& mail = MailService::Current();
     co_await mail.Reconcile();
+    place.reset();
     // A list that has not come is asked for again.
     co_await Until([&mail] { return mail.IsUpToDate() && !MailboxErrand::IsMailboxOpen(); });
     letterReady = true;

@@ -2,6 +2,7 @@
 
 #include "GameStage/GameStage.h"
 #include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Guides/Chains/Light.test.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/SelectCharacterPanel.h"
@@ -65,6 +66,13 @@ protected:
         chain->chainId = std::move(id);
         chain->steps = std::move(steps);
         return chain;
+    }
+    void HurryThrough(const std::string& story) {
+        while (StoryPlaybackController::Instance()->CurrentStoryId() == story)
+            if (stage.Has("choice"))
+                stage.Tap("choice");
+            else
+                stage.TapNow("continue").Run(0.05);
     }
     int Reports() {
         stage.Run(0.2);
@@ -207,11 +215,7 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenTwoStories) {
     orchestrator->StartChain(
         Of({{.stepType = Story, .storyId = "初遇rir"}, {.stepType = Story, .storyId = "飞马的约定"}}));
     stage.See("backdrop/cafe");
-    while (StoryPlaybackController::Instance()->CurrentStoryId() == "初遇rir")
-        if (stage.Has("choice"))
-            stage.Tap("choice");
-        else
-            stage.TapNow("continue").Run(0.05);
+    HurryThrough("初遇rir");
     const auto isThere = [&](const char* place) {
         return stage.Has(place) && Panels::Get(PanelType::StoryDialogPanel)->node.Get<CanvasGroup>()->Alpha() == 1;
     };
@@ -224,10 +228,11 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenTwoStories) {
 TEST(NewPlayer, SeesNoBrightTownBetweenTheHorsesLastWordsAndTheFirstHand) {
     GameStage stage;
     stage.frameSeconds = 0.04;
-    stage.LogInAs(Beginner).ReadStory().ReadStory();
-    for (; !stage.Has("GuideOverlayPanel/finger"); stage.Frame())
-        ASSERT_TRUE(stage.Has("afterStory") || stage.Has("GuideOverlayPanel/mask"));
-    stage.Gone("afterStory", 1);
+    stage.LogInAs(Beginner).ReadStory().server.Delay("*", 300ms, 1000);
+    stage.ReadStory();
+    for (; !stage.Has("GuideOverlayPanel/finger"); stage.Frame()) ASSERT_LT(LightOn(stage), 0.65f);
+    stage.Run(1);
+    EXPECT_NEAR(LightOn(stage), 0.6f, 0.01f) << "of the hand's own dark";
 }
 
 TEST_F(Chains, TheNextStoryOverAPageIsNotTwiceAsDark) {
@@ -235,35 +240,36 @@ TEST_F(Chains, TheNextStoryOverAPageIsNotTwiceAsDark) {
     orchestrator->StartChain(
         Of({{.stepType = Story, .storyId = "第一粒胶囊"}, {.stepType = Story, .storyId = "培训材料介绍"}}));
     stage.See("StoryDialogPanel/continue");
-    while (StoryPlaybackController::Instance()->CurrentStoryId() == "第一粒胶囊")
-        if (stage.Has("choice"))
-            stage.Tap("choice");
-        else
-            stage.TapNow("continue").Run(0.05);
-    stage.Await("the next story speaks", [] {
+    HurryThrough("第一粒胶囊");
+    stage.Await("the next story speaks", [&] {
+        EXPECT_LT(LightOn(stage), 0.65f);
         return !Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel)->DialogueText().text.empty();
     });
-    stage.Gone("afterStory", 0.5);
+    stage.Run(0.5);
+    EXPECT_NEAR(LightOn(stage), 0.38f, 0.01f);
 }
 
-TEST_F(Chains, AWindowThatFollowsAStoryOverAPageIsNotDimmed) {
-    stage.frameSeconds = 0.04;
-    orchestrator->StartChain(Of({{.stepType = Story, .storyId = "第一粒胶囊"}}));
-    stage.See("StoryDialogPanel/continue");
-    while (!stage.Has("afterStory"))
-        if (stage.Has("choice"))
-            stage.Tap("choice");
-        else
-            stage.TapNow("continue").Run(0.05);
-    Panels::Preload("GetHealthWindow");
-    Panels::Show("GetHealthWindow");
-    stage.Frame();
-    const auto place = [&](const Node& node) {
-        return std::ranges::find_if(stage.Ui().Order(), [&](const Element* one) { return one->node.IsBelow(node); }) -
-               stage.Ui().Order().begin();
-    };
-    ASSERT_TRUE(stage.Has("afterStory") && stage.Has("GetHealthWindow"));
-    EXPECT_LT(place(stage["afterStory"].node), place(stage["GetHealthWindow"].node));
+TEST_F(Chains, AWindowThatFollowsAStoryIsNotDimmed) {
+    stage.frameSeconds = 0.02;
+    for (const bool isOverWindow : {false, true}) {
+        SCOPED_TRACE(isOverWindow);
+        if (isOverWindow) stage.Open(PanelType::SettingPanel).Run(1);
+        orchestrator->StartChain(Of({{.stepType = Story, .storyId = "第一粒胶囊"}}));
+        stage.See("StoryDialogPanel/continue");
+        Panels::Preload("GetHealthWindow");
+        HurryThrough("第一粒胶囊");
+        stage.Gone("StoryDialogPanel/words", 1);
+        Panels::Show("GetHealthWindow");
+        for (int frame = 0; frame < 40; ++frame) {
+            stage.Frame();
+            EXPECT_EQ(LightOn(stage, &Panels::Get("GetHealthWindow")->node), 1) << frame;
+            EXPECT_LT(LightOn(stage), 0.5f) << frame;
+        }
+        Panels::Close("GetHealthWindow");
+        stage.Run(1);
+        EXPECT_NEAR(LightOn(stage), isOverWindow ? 0.38f : 1, 0.01f);
+        if (isOverWindow) EXPECT_EQ(LightOn(stage, &Panels::Get(PanelType::SettingPanel)->node), 1);
+    }
 }
 
 // He stands there, too.

@@ -1,7 +1,7 @@
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 
 #include "MainGame/Core/Signals.h"
-#include "MainGame/Guides/Dusk.h"
+#include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/SingleClickGuide.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
@@ -29,9 +29,9 @@ namespace {
 constexpr float ChoiceRiseSeconds = 0.3f, ChoiceStagger = 0.05f, ChoiceFirstScale = 0.85f, ChosenFadeSeconds = 0.15f,
                 LineVolume = 0.3f, FarewellSeconds = 0.12f;
 
-bool IsLeaving(const Node& panel) {
-    const auto* screen = panel.Get<AbstractBasePanel>();
-    return screen && screen->State() == PanelState::Started;
+bool IsOpen(const Node& panel) {
+    const auto* screen = panel.Active() ? panel.Get<AbstractBasePanel>() : nullptr;
+    return screen && screen->State() != PanelState::Started;  // on its way out
 }
 
 bool ShowsVeil(const Node& panel) {
@@ -62,7 +62,7 @@ bool IsWindowBelow() {
     const Node* top = nullptr;
     for (const Node* layer : {&panels->PanelLayer(), &panels->WindowLayer()})
         for (const Node* panel : layer->Children())
-            if (panel->Active() && !IsLeaving(*panel)) top = panel;
+            if (IsOpen(*panel)) top = panel;
     return top && ShowsVeil(*top);
 }
 
@@ -122,7 +122,8 @@ void StoryDialogPanel::OnEnter() {
 
 // Whoever has talked leaves first, with his words: others, or he himself, may stand behind them.
 Tween StoryDialogPanel::PlayCustomExitAnimation(Callback) {
-    if (!Place() && hasShownFirstLine) LeaveDusk(shade->node.InSubtree<Image>()->color);
+    if (!Place() && hasShownFirstLine)
+        Veil::TakeOver(shade->node.InSubtree<Image>()->color, HubMoment::IsTutorialComing);
     shade->SetAlpha(0);
     return Sequence()
         .Append(FadeTo(*contentGroup, 0, FarewellSeconds))
@@ -309,7 +310,11 @@ Task StoryDialogPanel::HideConversationRoutine(float seconds, uint32_t myVersion
 
 // What the story lies over is in the light while nobody talks.
 Tween StoryDialogPanel::FadeConversation(float alpha, float seconds) {
-    FadeTo(*shade, alpha, seconds);
+    const Color dark = shade->node.InSubtree<Image>()->color;
+    const auto seen =
+        static_cast<uint8_t>(group->Alpha() * static_cast<float>(dark.alpha));  // the panel may still fade in
+    const bool wasDark = alpha > 0 && Veil::GiveWay(dark.WithAlpha(seen));
+    wasDark ? shade->SetAlpha(alpha) : void(FadeTo(*shade, alpha, seconds));
     return FadeTo(*contentGroup, alpha, seconds);
 }
 

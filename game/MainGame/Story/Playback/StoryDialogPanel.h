@@ -53,7 +53,6 @@ public:
     // A story that begins below this speaks once it has gone.
     static void SpeakAfter(Node& cover);
     bool StandsBehindCover() const;  // whole, and waits to speak
-    bool HasSpoken() const { return hasShownFirstLine; }
     bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive || opening.Running(); }
 
     void ShowLoadingProgress() override;
