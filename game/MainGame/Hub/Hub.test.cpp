@@ -385,7 +385,7 @@ TEST(RewardReminder, LeadsOutOfAPageAndOnToTheTown) {
 }
 
 // A new venue has been shown to him, for one, and his task waits elsewhere.
-TEST(RewardReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
+TEST(MapReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
     struct {
         int task;
         const char *words, *target;
@@ -410,17 +410,17 @@ TEST(RewardReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
         stage.LogInAs(Returning).Tap("mapTab").Run(1);
         Panels::Get<ZonePanel>(PanelType::ZonePanel)->ScrollToTargetImmediate("图书馆");  // the station is half hidden
         stage.Run(4);
-        EXPECT_FALSE(stage.Has("wayToReward"));
-        stage.See("wayToReward", 5);
-        EXPECT_EQ(stage["wayToReward/words"].Text(), words);
-        const glm::vec2 fingertip = ScreenBox(stage["wayToReward/fingertip"].node).Centre();
+        EXPECT_FALSE(stage.Has("wayFromMap"));
+        stage.See("wayFromMap", 5);
+        EXPECT_EQ(stage["wayFromMap/words"].Text(), words);
+        const glm::vec2 fingertip = ScreenBox(stage["wayFromMap/fingertip"].node).Centre();
         const Node* met = stage.App().Service<Interface>().pointers.TopAt(fingertip);
         EXPECT_TRUE(met && met->IsBelow(stage[target].node));
         EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
     }
 }
 
-TEST(RewardReminder, SaysOnTheMapWhoWaitsInAVenueThatHasJustOpened) {
+TEST(MapReminder, SaysOnTheMapWhoWaitsInAVenueThatHasJustOpened) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
@@ -431,14 +431,14 @@ TEST(RewardReminder, SaysOnTheMapWhoWaitsInAVenueThatHasJustOpened) {
         player.venues[2].unlocked = false;
     });
     stage.LogInAs(Returning).Tap("mapTab").Tap("mall").Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
-    stage.See("wayToReward", 12);
-    EXPECT_EQ(stage["wayToReward/words"].Text(), "有人在购物中心等你");
+    stage.See("wayFromMap", 12);
+    EXPECT_EQ(stage["wayFromMap/words"].Text(), "有人在购物中心等你");
     ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");
-    stage.Gone("wayToReward", 6).See("wayToReward", 12);
-    EXPECT_EQ(stage["wayToReward/words"].Text(), "Somebody is waiting at the Mall");
+    stage.Gone("wayFromMap", 6).See("wayFromMap", 12);
+    EXPECT_EQ(stage["wayFromMap/words"].Text(), "Somebody is waiting at the Mall");
 }
 
-TEST(RewardReminder, CallsNobodyFromTheMapWhileSomebodyIsAwayForHisTask) {
+TEST(MapReminder, CallsNobodyFromTheMapWhileSomebodyIsAwayForHisTask) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
@@ -450,7 +450,7 @@ TEST(RewardReminder, CallsNobodyFromTheMapWhileSomebodyIsAwayForHisTask) {
     });
     stage.LogInAs(Rich).See("mainTask/派遣中");
     stage.Tap("mapTab").Run(12);
-    EXPECT_FALSE(stage.Has("wayToReward"));
+    EXPECT_FALSE(stage.Has("wayFromMap"));
 }
 
 TEST(RewardReminder, LeavesWhoeverHasSeenTheRewardInTheTownAlone) {

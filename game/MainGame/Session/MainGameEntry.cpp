@@ -131,10 +131,10 @@ void MainGameEntry::BuildScene() {
         {"capture guard", CaptureGuardOverlayService::EnsureCreated},
         {"load failures", PanelLoadFailureTipService::EnsureCreated},
         {"energy", RegisterPlayerServices},
-        {"reminders", [] { LocalNotificationManager::Current().InitializeForSession(); }},
+        {"notifications", [] { LocalNotificationManager::Current().InitializeForSession(); }},
         {"owed wins", [this] { SendOwedWins(node); }},
         {"guides", [this] { AddGuideControllers(); }},
-        {"the way to a reward", [] { Panels::Load("RewardReminder"); }},
+        {"reminders", [] { Panels::Load("RewardReminder"), Panels::Load("MapReminder"); }},
         {"pop-ups", [this] { modal.Register(); }},
     };
     RunGuardedSteps("[MainGameEntry] 场景构建步骤失败: ", steps);

@@ -85,14 +85,17 @@ GuidanceInstruction Solve(const GuidanceTaskSO& task, const Place& current, cons
 
 IGuideAnchor* FindWayToReward() {
     if (IGuideAnchor* reward = FindInReach(AnchorSemanticType::Reward)) return reward;
-    if (IGuideAnchor* tab = FindInReach(AnchorSemanticType::PageOpener, Town)) return tab;
+    if (IGuideAnchor* tab = FindWayToTown()) return tab;
     if (IGuideAnchor* home = FindInReach(AnchorSemanticType::SceneOpener, HubScene)) return home;
     return FindInReach(AnchorSemanticType::Close);
 }
 
-IGuideAnchor* FindWayFromMap(std::string_view scene) {
-    const std::string house = scene.empty() ? "" : OpenerOf(AnchorSemanticType::SceneOpener, std::string(scene));
-    return house.empty() ? FindInReach(AnchorSemanticType::PageOpener, Town) : GuideAnchorRegistry::TryGet(house);
+IGuideAnchor* FindDoorTo(const std::string& scene) {
+    return scene.empty() ? nullptr : GuideAnchorRegistry::TryGet(OpenerOf(AnchorSemanticType::SceneOpener, scene));
+}
+
+IGuideAnchor* FindWayToTown() {
+    return FindInReach(AnchorSemanticType::PageOpener, Town);
 }
 
 }  // namespace MainGame::GuidanceSolver

@@ -32,8 +32,9 @@ GuidanceInstruction Solve(const GuidanceTaskSO& task, const Place& current, cons
 // or what closes a page. None where he has something to finish first.
 IGuideAnchor* FindWayToReward();
 
-// From the map: the house of that scene, also where the map has first to be scrolled there, or else the town's tab.
-IGuideAnchor* FindWayFromMap(std::string_view scene);
+// What leads into that scene, also where its page has first to be scrolled there.
+IGuideAnchor* FindDoorTo(const std::string& scene);
+IGuideAnchor* FindWayToTown();  // its tab, if a finger can reach that
 
 }  // namespace GuidanceSolver
 }  // namespace MainGame

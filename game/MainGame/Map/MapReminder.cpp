@@ -1,0 +1,44 @@
+#include "MainGame/Guides/Hand/Detours.h"
+#include "MainGame/Guides/Hand/GuidanceSolver.h"
+#include "MainGame/Guides/WayReminder.h"
+#include "MainGame/Map/ZonePanel.h"
+#include "MainGame/Tasks/TaskManager.h"
+#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+
+namespace MainGame {
+
+// The game itself takes the player to the map when a venue opens or a round is over. Whoever lingers there is led on to
+// his task: to the house where it waits, or back to the town.
+class MapReminder : public WayReminder {
+public:
+    MapReminder() { reminder.thresholdSeconds = 7; }
+    DESCRIBE(MapReminder, WayReminder)
+
+protected:
+    void OnUpdate() override {
+        const GameTaskItemModel* task = TaskManager::Current().CurrentMainTask();
+        const bool lingers = task && task->status == TaskStatus::InProgress &&
+                             Panels::IsPresent(PanelType::ZonePanel) &&
+                             !UIManager::Instance()->HasAnyActive(UILayerType::Window) && !IsOnItsWay(*task);
+        if (!lingers || IsHeBusy()) return reminder.Rest();
+        Lead([&] { return FindWayTo(*task); });
+    }
+
+private:
+    // A venue that he can open comes first. A house is brought to where no bar lies over its door.
+    Way FindWayTo(const GameTaskItemModel& task) const {
+        auto& map = *Panels::Get<ZonePanel>(PanelType::ZonePanel);
+        const auto opening = map.TryGetFirstUnlockableScene();
+        IGuideAnchor* house =
+            opening ? GuideAnchorRegistry::TryGet(opening->anchorId) : GuidanceSolver::FindDoorTo(SceneOf(task));
+        if (house && !reminder.HasTarget()) map.ScrollToTarget(house->AnchorId());
+        IGuideAnchor* way = house ? house : GuidanceSolver::FindWayToTown();
+        return {way, way ? way->Target().Get<GuideAnchor>()->hint : ""};
+    }
+};
+
+REGISTER(MapReminder)
+
+}  // namespace MainGame
