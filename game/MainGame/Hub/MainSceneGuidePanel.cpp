@@ -13,6 +13,7 @@
 #include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Changes.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
@@ -32,9 +33,12 @@ void MainSceneGuidePanel::OnEnter() {
     Start(FetchMap());
 }
 
-// Its ground is the largest of all pictures: fetched with the tap, it would come after its houses.
+// Its ground is the largest of all pictures: fetched with the tap, it would come after its houses. What the town lacks
+// goes first, unless that never comes.
 Task MainSceneGuidePanel::FetchMap() {
-    co_await Until([this] { return IsWhole(); });
+    constexpr double SecondsBetweenLooks = 0.25, Patience = 10;
+    const double end = Now(Clock::Unscaled) + Patience;
+    while (!IsWhole() && Now(Clock::Unscaled) < end) co_await Seconds(SecondsBetweenLooks, Clock::Unscaled);
     Panels::PreloadAsync(PanelType::ZonePanel);
 }
 
