@@ -39,7 +39,7 @@ public:
              metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, quantityRow, sendButton,
              checking, OnSendClicked)
 
-    bool HasGifts() const { return !selectedItemCode.empty(); }
+    const std::string& ChosenGift() const { return selectedItemCode; }  // its code; none while they load
 
 protected:
     void OnStart() override;

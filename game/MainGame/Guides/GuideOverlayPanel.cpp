@@ -252,6 +252,8 @@ void GuideOverlayPanel::Light() {
 
 // An anchor is known before its cell is laid out, and before its window has slid in and its list has been scrolled.
 void GuideOverlayPanel::WatchArrival() {
+    const auto* panel = target->InAncestors<AbstractBasePanel>();
+    if (panel && panel->IsPlayingAnimation()) arrivingSince = Now(Clock::Unscaled);
     if (Now(Clock::Unscaled) - *arrivingSince < ArrivalSeconds) return;
     arrivingSince.reset();
     if (!IsOnScreen(*target))

@@ -536,6 +536,26 @@ TEST(GuideChains, NobodyCanLeaveThePageThatTheNextStepIsAbout) {
     EXPECT_TRUE(GuideChainController::IsChainCompleted("装备时装引导"));
 }
 
+// What lies there chosen already needs no tap, however late it comes.
+TEST(GuideChains, TheCandleIsChosenByHandOnlyAmongOtherGifts) {
+    const std::string choose = "蜡烛/赠送/选择蜡烛", give = "蜡烛/赠送/送出";
+    for (const bool isAlone : {true, false})
+        for (const bool isLate : {false, true}) {
+            SCOPED_TRACE(testing::Message() << isAlone << isLate);
+            Career stage;
+            stage.Forget(Apprentice, "引导赠送蜡烛给rir");
+            stage.SetMetrics(Apprentice, {{"ljh", 0}});
+            stage.Arrange(Apprentice, [](auto&, Account& account) { account.bag.clear(); });
+            stage.server.Change(Apprentice, isAlone ? R"({"bag":{"02122":1}})" : R"({"bag":{"02101":1,"02122":1}})");
+            stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
+            if (isLate) stage.server.Delay("*", 3s, 1000);
+            const Names asked = stage.Attend();
+            EXPECT_EQ(std::ranges::count(asked, choose), isAlone ? 0 : 1);
+            EXPECT_EQ(std::ranges::count(asked, give), 1);
+            EXPECT_EQ(stage.Owned("02122"), 0);
+        }
+}
+
 TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
     const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
     Career stage;

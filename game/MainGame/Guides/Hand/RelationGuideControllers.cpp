@@ -414,7 +414,7 @@ Task TeamGuideController::GiftFlow() {
 bool TeamGuideController::IsToPointAgain(const std::string& first, const std::string& pointedAt) {
     if (Panels::IsPresent(PanelType::GiftPanel)) {
         const auto* gifts = Panels::Get<GiftPanel>(PanelType::GiftPanel);
-        hasSeenGifts = hasSeenGifts || (gifts && gifts->HasGifts());
+        hasSeenGifts = hasSeenGifts || (gifts && !gifts->ChosenGift().empty());
         return false;
     }
     // His present may be on its way. The list of stories is a pop-up itself.
