@@ -19,9 +19,7 @@ protected:
         if (!itemButtons) Log::Warning("Library.GamePanel: itemButtons 未拖入，道具点击不会生效。");
         if (!manager) return;  // no library around it
         manager->OnScoreChanged.Add({this, &GamePanel::OnScoreChanged});
-        EventCenter::Add<Ref<MatchCard>>(MatchCard::EventCardRevealed, {this, [this](const Ref<MatchCard>&) {
-                                                                            ShowScore(manager->CurrentRoundedScore());
-                                                                        }});
+        EventCenter::Add<Ref<MatchCard>>(MatchCard::EventCardRevealed, {this, &GamePanel::OnCardRevealed});
         manager->OnTimeChanged.Add({this, &GamePanel::OnTimeChanged});
         manager->OnExtraCardPenalty.Add({this, &GamePanel::HandleExtraCardPenalty});
     }
@@ -32,9 +30,13 @@ protected:
     }
 
 private:
-    // A pair counts as its second card is chosen, and shows only once that card is open.
+    // A pair counts as its second card is chosen, and shows only once both are open.
     void OnScoreChanged(int32_t score) {
         if (score < shownScore || !manager->IsPlaying()) ShowScore(score);
+    }
+
+    void OnCardRevealed(const Ref<MatchCard>&) {
+        if (!manager->OpensAFoundPair()) ShowScore(manager->CurrentRoundedScore());
     }
 
     void ShowScore(int32_t score) {

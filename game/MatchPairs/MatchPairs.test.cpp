@@ -86,6 +86,18 @@ TEST_F(LibraryRound, TheScoreTellsOfAPairOnceItsSecondCardIsOpen) {
     EXPECT_EQ(stage["score"].Text(), "0");
     stage.Run(0.3);
     EXPECT_EQ(stage["score"].Text(), "17");
+
+    // Also when he knew it, and was quick.
+    const std::vector<MatchCard*> cards = TheGame().GetSelectableCards();
+    const auto isPartner = [&](const MatchCard* card) { return card->cardID == cards[0]->cardID; };
+    for (MatchCard* card : {cards[0], *std::find_if(cards.begin() + 1, cards.end(), isPartner)}) {
+        EventCenter::Trigger(MyEventType::SelectObject, Ref(card));
+        stage.Run(cards[0]->aniTime / 4);
+    }
+    stage.Run(cards[0]->aniTime / 8);
+    EXPECT_EQ(stage["score"].Text(), "17") << "only the first is open";
+    stage.Run(cards[0]->aniTime / 4);
+    EXPECT_EQ(stage["score"].Text(), "33");
 }
 
 TEST_F(LibraryRound, ANewRoundForgetsTheScoreOfTheLostOne) {

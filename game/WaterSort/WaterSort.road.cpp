@@ -10,7 +10,7 @@ int32_t SeedThatOutlastsTheGuide() {
     const auto levels = ConfigRegistry::Get<WaterSortLevelConfigSO>("WaterSort/Levels");
     for (int32_t seed = 1;; ++seed) {
         const auto generated = WaterSortBoardGenerator::Generate(levels->GetLevelConfigByLevel(1)->levelConfig, seed);
-        if (WaterSortSolver().Solve(generated.board).Actions.size() >= 2 * LevelGuide::MAX_HINT_STEPS) return seed;
+        if (ShortestWay(generated.board).size() > LevelGuide::MAX_HINT_STEPS) return seed;
     }
 }
 

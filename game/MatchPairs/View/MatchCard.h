@@ -36,6 +36,7 @@ public:
     bool IsFrontVisible() const { return isFrontState && !isEliminated; }
     bool IsEliminated() const { return isEliminated; }
     void MarkEliminated() { isEliminated = true; }
+    bool IsFoundUnseen() const { return isEliminated && !isFrontState && flipSequence.Running(); }  // still opens
 
     void SetFlipState(bool isFront);
     Tween FlipCard(bool showFront);  // none when that side shows
