@@ -229,6 +229,30 @@ TEST(Arrows, TheSlidersLeftEndBringsAMovedBoardBack) {
     EXPECT_EQ(TheView(stage).GetCurrentViewScale(), 1.25f);
 }
 
+TEST(Arrows, TheBoardFollowsAFlickHoweverFewFramesItTakes) {
+    GameStage stage;
+    BeginAt(stage.LogInAs(Rich), 45);
+    const glm::vec2 middle = stage.Middle("GamePanel/window"), way(200, 0);
+    glm::vec2 from, to;
+    ASSERT_TRUE(stage.Ui().ToLocal(*TheView(stage).node.Parent(), middle, from) &&
+                stage.Ui().ToLocal(*TheView(stage).node.Parent(), middle + way, to));
+    const float wanted = (to - from).x * (1 - BoardGestures::DragStartThresholdPixels / way.x);
+    Pointers& pointers = stage.Ui().pointers;
+    for (const int frames : {0, 1, 4}) {
+        TheView(stage).ResetViewTransform();
+        const float before = TheView(stage).node.Layout().position.x;
+        pointers.Down(0, middle);
+        stage.Frame();
+        for (int frame = 1; frame <= frames; ++frame) {
+            pointers.Move(0, middle + way * (static_cast<float>(frame) / static_cast<float>(frames + 1)));
+            stage.Frame();
+        }
+        pointers.Up(0, middle + way);
+        stage.Frame();
+        EXPECT_NEAR(TheView(stage).node.Layout().position.x - before, wanted, 1) << frames;
+    }
+}
+
 TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 45);

@@ -39,6 +39,7 @@ void BoardGestures::OnRelease(PointerEvent& event) {
     const bool isCancelled = std::ranges::any_of(ui.pointers.All(), [&](const Pointers::Pointer& pointer) {
         return pointer.id == event.id && pointer.phase == Pointers::Phase::Cancelled;
     });
+    if (!isCancelled && !TakesOnlyTaps()) FollowFinger(event.position);
     const bool isFlick = glm::distance(event.position, pointerDownScreenPosition) >= DragStartThresholdPixels;
     const bool isTap = gestureMode == Pending && !isCancelled && !isFlick;
     if (gestureMode == PreviewingDirection)
@@ -67,20 +68,30 @@ std::optional<glm::vec2> BoardGestures::TryGetPointerScreenPosition(int id) cons
 void BoardGestures::UpdatePointerGesture() {
     const auto position = gestureMode == None ? std::nullopt : TryGetPointerScreenPosition(activePointerId);
     if (!position || TakesOnlyTaps()) return;
-    const float moved = glm::distance(*position, pointerDownScreenPosition);
-    if (gestureMode == DraggingView) {
-        glm::vec2 from, to;
-        if (ui.ToLocal(*node.Parent(), pointerLastScreenPosition, from) && ui.ToLocal(*node.Parent(), *position, to))
-            Pan(to - from);
-    } else if (gestureMode == Pending && moved >= DragStartThresholdPixels) {
-        gestureMode = DraggingView;
-        LogPlacement("开始拖拽 view");
-    } else if (gestureMode == Pending && moved <= LongPressMovementThresholdPixels && pressedLineId &&
-               Now(Clock::Unscaled) - pointerDownTime >= LongPressDurationSeconds) {
+    FollowFinger(*position);
+    if (gestureMode == Pending && pressedLineId &&
+        glm::distance(*position, pointerDownScreenPosition) <= LongPressMovementThresholdPixels &&
+        Now(Clock::Unscaled) - pointerDownTime >= LongPressDurationSeconds) {
         gestureMode = PreviewingDirection;
         Log::Verbose("MatchArrow.BoardView: 开始方向预览，lineId={}", *pressedLineId);
     }
-    pointerLastScreenPosition = *position;
+}
+
+// A quick finger comes far within a frame. All of its way counts but for what it took to be no tap.
+void BoardGestures::FollowFinger(glm::vec2 position) {
+    const float moved = glm::distance(position, pointerDownScreenPosition);
+    if (gestureMode == Pending && moved >= DragStartThresholdPixels) {
+        gestureMode = DraggingView;
+        LogPlacement("开始拖拽 view");
+        pointerLastScreenPosition =
+            glm::mix(pointerDownScreenPosition, position, DragStartThresholdPixels / std::max(moved, 1.0f));
+    }
+    glm::vec2 from, to;
+    if (gestureMode != DraggingView || !ui.ToLocal(*node.Parent(), pointerLastScreenPosition, from) ||
+        !ui.ToLocal(*node.Parent(), position, to))
+        return;
+    Pan(to - from);
+    pointerLastScreenPosition = position;
 }
 
 // The board's middle stays in the window.

@@ -62,6 +62,7 @@ private:
     void EndPinchGesture();
     void DebugZoomMiss();
     void UpdatePointerGesture();
+    void FollowFinger(glm::vec2 position);
     void Pan(glm::vec2 by);
     void SetViewScale(float scale);
     void Zoom(float scale);
