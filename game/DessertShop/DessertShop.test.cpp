@@ -255,12 +255,15 @@ TEST(DessertShop, ANewDessertIsPresentedAfterThePopUpThatCameMeanwhile) {
 TEST(DessertShop, DoubleTapsPayOnceAndThePurseFollowsAPlayerWhoLeaves) {
     OpenShop stage(R"({"bag":{"03302":3240}})");
     stage.server.Delay(Api::EndpointUpgradeLevel, 1s);
+    const auto priceColor = [&] { return stage["btn_upgradeLevel/txt_cost"].As<Label>().color; };
+    const auto enough = priceColor();
     stage.Tap("btn_upgradeLevel").TapNow("btn_upgradeLevel");
     EXPECT_FALSE(Shop().ClaimReward("basic", 8).Value());
     stage.SeeToast("操作进行中").See("Lv.9");
     stage.Frame();
     EXPECT_EQ(stage.server.Requests(Api::EndpointUpgradeLevel), 1);
     EXPECT_EQ(stage["txt_coins"].Text(), "0");  // to the last coin
+    EXPECT_NE(priceColor(), enough);
 
     stage.server.Delay(Api::EndpointSell, 3s);
     stage.Tap("customer1/serve").TapNow("customer1/serve");

@@ -63,6 +63,7 @@ void DessertShopGamePanel::OnStart() {
         MostFlyingFoodKept);
     flyingCoin->landed.Add({this, &DessertShopGamePanel::ReceiveCoins});
     expandCostOriginalColor = expandCostText->color;
+    upgradeCostOriginalColor = upgradeCostText->color;
 }
 
 void DessertShopGamePanel::OnEnterShop() {
@@ -269,6 +270,8 @@ void DessertShopGamePanel::ShowPrices() {
     const std::optional<double> cost = manager->NextUpgradeCost();
     const bool isKnown = manager->CachedStatus().basic.has_value(), isPresent = isKnown && manager->KnowsPrices();
     upgradeCostText->SetText(!isKnown ? "--" : cost ? General(*cost, SignificantDigits) : GetText("已满级"));
+    const bool isTooDear = cost && *cost > static_cast<double>(manager->TotalCoins());
+    upgradeCostText->SetColor(isTooDear ? ExpandCostInsufficientColor : upgradeCostOriginalColor);
     upgradeCoin->SetActive(cost || !isKnown);
     upgradeButton->SetInteractable(cost || !isKnown);  // a tap asks for a price that is not known
     upgradeButton->SetSprites(isPresent ? "ui/button-primary" : "ui/button-disabled",

@@ -107,7 +107,7 @@ private:
     std::array<std::vector<glm::vec3>, CookerCount> pendingConsumedFoodPositions;
     std::optional<MyObjectPool<FlyingFood>> flyingFoodPool;
     std::set<std::string> unlockedSrCharacters;
-    Color expandCostOriginalColor;
+    Color expandCostOriginalColor, upgradeCostOriginalColor;
     int skipAnimationRemaining = 0;  // customers who are simply there
     int64_t knownCoins = 0;          // the total, when it was last looked at
     int64_t countedCoins = 0;        // of the total, also those in the air
