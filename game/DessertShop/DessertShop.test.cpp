@@ -284,12 +284,21 @@ TEST(DessertShop, ADoubleTapPaysForOneLevelAlsoOnAQuickLine) {
 
 TEST(DessertShop, AFirstStatusThatFailsLeadsOutAtOnce) {
     GameStage stage;
-    stage.server.Refuse(Api::EndpointStatus, NoStock);
+    stage.server.Refuse(Api::EndpointStatus, NoStock, {.times = 100});
     stage.LogInAs(Rich);
     const double before = stage.Now();
     Enter(stage);
     EXPECT_LT(stage.Now() - before, 5);
     LeaveByErrorWindow(stage, "甜品店数据请求失败，请返回主场景重试。");
+}
+
+TEST(DessertShop, ALostAnswerToTheFirstStatusShutsNobodyOut) {
+    GameStage stage;
+    stage.LogInAs(Rich).server.Cut(Api::EndpointStatus, 2);
+    Enter(stage);
+    stage.See("营业中");
+    stage.Run(2);
+    EXPECT_FALSE(stage.Has("SelectionsWindow"));
 }
 
 TEST(DessertShop, WithoutAConnectionItSaysSoAndPlaysByItself) {

@@ -170,9 +170,14 @@ std::string DessertShopManager::GetFoodIcon(FoodType food) const {
 
 // ---- The status
 
-// One that fails later, in mid-play, is tried again by itself.
+// One lost answer shuts nobody out. A status that fails later, in mid-play, is tried again by itself.
 Task DessertShopManager::LoadStatus() {
-    if (!co_await DessertShopDataService::Current().RefreshFromServer()) {
+    bool isThere = co_await DessertShopDataService::Current().RefreshFromServer();
+    for (int tries = 0; !isThere && tries < 2; ++tries) {
+        co_await Seconds(0.5);
+        isThere = co_await DessertShopDataService::Current().RefreshFromServer();
+    }
+    if (!isThere) {
         Log::Warning("[DessertShopManager] 经营态请求失败，等待重试");
         ShowRetryPopup();
     }
