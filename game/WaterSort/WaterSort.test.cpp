@@ -88,7 +88,7 @@ TEST_F(Counter, AdviceLiesOnNoBottle) {
         Arrange(stage, Cafe, level);
         Start();
         if (level > 1) Pour(stage, Solution(stage).front());
-        const Box advice = OnScreen(stage, stage.See("GuidanceTipPanel/hint", 35).node);
+        const Box advice = OnScreen(stage, stage.See("GuidanceTipPanel/hint", 65).node);
         for (int32_t index = 0; index < Manager().CurrentBoard()->BottleCount(); ++index) {
             const Box glass = OnScreen(stage, Bottle(index).node).Grown(-24);
             EXPECT_TRUE(advice.Intersection(glass).Empty()) << level << ": " << index;
