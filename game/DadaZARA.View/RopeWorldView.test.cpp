@@ -132,6 +132,22 @@ TEST_F(RopeFinger, TheEndThatIsTakenWhileAnotherFliesFollowsItsOwnFingerOnly) {
     EXPECT_EQ(table.CellOf(0, false), Vec2(2, 2)) << table->gestures.LastCancelReason;
 }
 
+TEST_F(RopeFinger, AFingerThatRestsOnTheBoardKeepsTheOtherFromNoEnd) {
+    Flick(table.Handle(0), {1, 3});
+    pointers.Down(1, Above({-1, 1}));
+    stage.Frame();
+    pointers.Down(2, Pixel(table.Handle(0, false).Pin));
+    stage.Frame();
+    pointers.Move(2, Above({2, 2}));
+    stage.Frame();
+    pointers.Up(2, Above({2, 2}));
+    AwaitLanding();
+    stage.Run(0.1);
+    AwaitLanding();
+    EXPECT_EQ(table.CellOf(0), Vec2(1, 3));
+    EXPECT_EQ(table.CellOf(0, false), Vec2(2, 2)) << table->gestures.LastCancelReason;
+}
+
 TEST_F(RopeFinger, AnEndThatGoesHomeSaysWhyThoughTheNextIsTakenAlready) {
     Flick(table.Handle(0), {9, 9});
     pointers.Down(0, Pixel(table.Handle(0, false).Pin));

@@ -55,11 +55,9 @@ void RopeGestures::UpdateInput() {
 }
 
 void RopeGestures::Hear(const RopePointerEvent& event) {
-    const bool isNextHeld = !early.empty() && early.back().Phase <= RopePointerPhase::Move;
-    if (isNextHeld) {
-        if (event.Id == early.back().Id) early.push_back(event);
-    } else if (event.Phase == RopePointerPhase::Down && (!early.empty() || IsTooEarly(event.Position))) {
-        if (CanStartGesture(event.Position)) early.push_back(event);
+    const bool isPress = event.Phase == RopePointerPhase::Down;
+    if (!early.empty() || (isPress && IsTooEarly(event.Position))) {
+        if (!isPress || CanStartGesture(event.Position)) early.push_back(event);
     } else if (IsFlying()) {
         // The end no longer follows anybody.
     } else if (drag && event.Id == drag->pointerId && event.Phase == RopePointerPhase::Up &&

@@ -95,8 +95,8 @@ private:
     std::optional<Drag> drag;
     Vec2 dragScreenPosition{0}, lastPointerPosition{0};
     std::vector<RopePointerEvent> pointerEvents;
-    std::vector<RopePointerEvent>
-        early;  // of who reaches for an end while one flies or comes down; heard once that has landed
+    // From a press for an end while one flies or comes down; heard in their order once that has landed.
+    std::vector<RopePointerEvent> early;
 };
 
 }  // namespace DadaZARA
