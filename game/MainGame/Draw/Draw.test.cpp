@@ -131,6 +131,14 @@ TEST(DrawService, AsksNoMoreForAVideoWhenNoActivityRuns) {
     EXPECT_EQ(stage.server.Requests(Api::EndpointList), 1);
 }
 
+TEST(DrawService, WaitsForNoActivityWhenNobodyIsAsked) {
+    GameStage stage;
+    stage.LogInAs(Rich);
+    DataService::ResetAllForLogout();
+    Gate().Preload();  // by a screen that is still there
+    EXPECT_NE(Gate().Where(), Arrival::OnItsWay);
+}
+
 TEST(DrawService, NeverShowsOneActivityUnderTheCodeOfAnother) {
     PlayerStage stage;
     stage.Enter();

@@ -106,8 +106,8 @@ void Service::SetCurrentActivity(const std::string& activityCode) {
 
 Answer<bool> Service::EnsureCurrentActivity() {
     if (!IsBlank(currentActivityCode)) return Answer<bool>::Ready(true);
-    isActivityAwaited = true;
     const Answer<bool> resolved = Resolve();
+    isActivityAwaited = !resolved.IsReady();  // nobody is asked without a session
     arrivalChanged();
     return resolved;
 }
