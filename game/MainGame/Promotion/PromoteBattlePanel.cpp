@@ -269,6 +269,7 @@ Task PromoteBattlePanel::ExplainLongWait() {
 void PromoteBattlePanel::OnConvertKnown(const RequestResult<FriendConvertUnifiedResult>& answer) {
     isAwaitingVerdict = false;
     for (const Ref<Node>& part : {waiting, waitingWords}) SetActive(part, false);
+    ShowCloseButton();
     if (!answer) {
         Log::Warning(
             "[PromoteBattlePanel][FAIL-PATH] DoConvert 转化请求失败：onError: {} → convertFailed=true（走 fail "

@@ -265,6 +265,22 @@ TEST_F(Battle, AVerdictThatIsLateIsAwaitedOnTheSpot) {
     EXPECT_FALSE(stage.Has("PromoteBattlePanel/btn_close")) << "nobody runs from the next one";
 }
 
+TEST_F(Battle, NobodyLeavesBetweenALateDefeatAndItsReasons) {
+    EditAccount(stage, [](localserver::Player& rich) { rich.eq = 1; });
+    UserProfileRefresher::Refresh();
+    stage.Run(1);
+    Begin("lcy");
+    stage.server.Cut(ConvertPath);
+    FightBattle(stage);
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.SeeToast("操作进行中").See("PromoteBattlePanel/btn_close");
+    stage.server.ForgetTroubles();
+    stage.Gone("PromoteBattlePanel/waiting", 40);
+    EXPECT_FALSE(stage.Has("PromoteBattlePanel/btn_close"));
+    stage.See("StoryDialogPanel");
+}
+
 TEST_F(Battle, AnOutageCostsNoSecondBattle) {
     const FriendViewData jmy = Relation("jmy");
     stage.Open(PanelType::MyTeamPanel, MyTeamPanelContext{jmy.relationId, "jmy", jmy.npcConfig}).Tap("btn_upgrade");
