@@ -301,6 +301,17 @@ TEST(DessertShop, ALostAnswerToTheFirstStatusShutsNobodyOut) {
     EXPECT_FALSE(stage.Has("SelectionsWindow"));
 }
 
+TEST(DessertShop, ASilentServerKeepsNobodyAtItsDoorForHalfAMinute) {
+    GameStage stage;
+    stage.frameSeconds = 0.05;
+    stage.LogInAs(Rich).server.Delay(Api::EndpointStatus, 60s, 100);
+    stage.Open("ZonePanel");
+    const double before = stage.Now();
+    SceneTransitionManager::Instance()->LoadScene("DessertShop");
+    stage.See("甜品店数据请求失败，请返回主场景重试。", 60);
+    EXPECT_LT(stage.Now() - before, 25);
+}
+
 TEST(DessertShop, WithoutAConnectionItSaysSoAndPlaysByItself) {
     GameStage stage;
     stage.LogInAs(Rich);

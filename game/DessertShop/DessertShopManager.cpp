@@ -16,6 +16,7 @@
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "assets/Catalog.h"
 #include "core/Changes.h"
+#include "core/Now.h"
 
 namespace DessertShop {
 
@@ -172,8 +173,10 @@ std::string DessertShopManager::GetFoodIcon(FoodType food) const {
 
 // One lost answer shuts nobody out. A status that fails later, in mid-play, is tried again by itself.
 Task DessertShopManager::LoadStatus() {
+    constexpr double Patience = 15;  // then no other try begins: he waits before a closed door
+    const double end = Now(Clock::Unscaled) + Patience;
     bool isThere = co_await DessertShopDataService::Current().RefreshFromServer();
-    for (int tries = 0; !isThere && tries < 2; ++tries) {
+    for (int tries = 0; !isThere && tries < 2 && Now(Clock::Unscaled) < end; ++tries) {
         co_await Seconds(0.5);
         isThere = co_await DessertShopDataService::Current().RefreshFromServer();
     }
