@@ -1,5 +1,7 @@
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 
+#include <cmath>
+
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/SingleClickGuide.h"
@@ -258,6 +260,12 @@ int StoryDialogPanel::WriteText(const std::string& text, bool isContinue) {
 void StoryDialogPanel::ShowSpeakerName(const StorySpeaker& speaker) {
     const std::string name = speaker.Name();
     speaker.Label(*speakerNameText, name);
+    // It lies on the chest of who speaks: the player stands on the right.
+    RectLayout place = speakerNameText->node.Layout();
+    const float side = speaker.IsSelf() ? 1 : 0;
+    place.anchorMin.x = place.anchorMax.x = place.pivot.x = side;
+    place.position.x = std::abs(place.position.x) * (1 - 2 * side);
+    speakerNameText->node.SetLayout(place);
     LogSpeaker(speaker, name);
 }
 

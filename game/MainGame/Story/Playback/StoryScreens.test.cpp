@@ -1,5 +1,6 @@
 #include "GameServerApi/Account/UserModels.h"
 #include "GameStage/Senses.h"
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
@@ -85,6 +86,11 @@ TEST_F(StoryScreens, ANewSpeakerHoldsTheTapsANewFaceDoesNot) {
     stage.TapNow("continue");
     EXPECT_EQ(Words().text, "c");
     EXPECT_EQ(Bust("self"), "people/seeker-woman/smile");
+    const auto isBelow = [&](const char* person) {
+        const Box name = ScreenBox(stage["speaker"].node), body = ScreenBox(stage[person].node);
+        return std::abs(name.Centre().x - body.Centre().x) < body.Size().x / 2;
+    };
+    EXPECT_TRUE(isBelow("portraits/self") && !isBelow("portraits/other"));
     NextLine();
     EXPECT_EQ(stage["speaker"].Text(), "nobody");
     EXPECT_FALSE(stage.Has("portraits/self") || stage.Has("portraits/other"));
