@@ -1,3 +1,4 @@
+#include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/GuidanceSolver.h"
 #include "MainGame/Guides/WayReminder.h"
@@ -17,7 +18,12 @@ public:
     DESCRIBE(MapReminder, WayReminder)
 
 protected:
+    void OnStart() override {
+        WayReminder::OnStart();
+        SignalBus::Subscribe(this, &MapReminder::OnUnlocked);
+    }
     void OnUpdate() override {
+        if (!Panels::IsPresent(PanelType::ZonePanel)) justOpened = 0;
         const GameTaskItemModel* task = TaskManager::Current().CurrentMainTask();
         const bool lingers = task && task->status == TaskStatus::InProgress &&
                              Panels::IsPresent(PanelType::ZonePanel) &&
@@ -27,16 +33,22 @@ protected:
     }
 
 private:
-    // A venue that he can open comes first. A house is brought to where no bar lies over its door.
+    void OnUnlocked(const SceneUnlockStateChangedSignal& signal) { justOpened = signal.SceneId; }
+
+    // A venue that he can open comes first, and nobody is led away from the one that he has just opened. A house is
+    // brought to where no bar lies over its door.
     Way FindWayTo(const GameTaskItemModel& task) const {
         auto& map = *Panels::Get<ZonePanel>(PanelType::ZonePanel);
         const auto opening = map.TryGetFirstUnlockableScene();
         IGuideAnchor* house =
             opening ? GuideAnchorRegistry::TryGet(opening->anchorId) : GuidanceSolver::FindDoorTo(SceneOf(task));
+        if (!house && justOpened) house = GuideAnchorRegistry::TryGet(map.TryGetSceneAnchorId(justOpened).value_or(""));
         if (house && !reminder.HasTarget()) map.ScrollToTarget(house->AnchorId());
         IGuideAnchor* way = house ? house : GuidanceSolver::FindWayToTown();
         return {way, way ? way->Target().Get<GuideAnchor>()->hint : ""};
     }
+
+    int32_t justOpened = 0;  // the scene of a venue, until he leaves the map
 };
 
 REGISTER(MapReminder)
