@@ -27,6 +27,6 @@
 @ljh/smile 等好感度慢慢涨起来，他自然愿意听你说正事。
 | Once he's warmed to you, he'll be glad to hear what you're working on.
 ~ ui_load("MyTeamPanel")
-@ljh/laugh 看，他就在这儿。先帮我理理瓶子，赢来的热拿铁正好送他！
-| See, there he is. Help me sort my bottles first, and you'll have a hot latte for him!
+@ljh/laugh 看，以后在这儿找他。先回吧台帮我理理瓶子，赢来的热拿铁正好送他！
+| See, this is where you'll find him. Now back to the counter: help me sort my bottles, and win a hot latte for him!
 -> DONE

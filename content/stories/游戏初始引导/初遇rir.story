@@ -20,10 +20,8 @@
 
 @self 我叫{{nickname}}。我好像……很久没睡得这么沉了。
 | I'm {{nickname}}. I don't think I've slept like that in... a very long time.
-她把一只杯子推到你手边，杯壁暖得刚刚好。
-| She slides a cup up to your hand. It is exactly warm enough.
-@ljh/smile 刚做好的，趁热。 # showItem:02101
-| Fresh this minute. Have it while it's hot.
+@ljh/smile 给你，刚做好的。杯子也暖得刚刚好。 # showItem:02101
+| Here, fresh this minute. And the cup is exactly warm enough.
 
 * [可我身上没带钱。]
   | But I haven't any money.

@@ -14,8 +14,8 @@
     @ljh/worry 哎呀，烟熏着眼睛了。这蜡烛明明没有烟。
     | Oh dear, the smoke's got in my eyes. And it's a smokeless candle.
 
-她在围裙口袋里摸了半天，摸出一把系着红绳的钥匙。
-| She rummages in her apron pocket and brings out a key on a red string.
+@ljh/smile 等等，围裙口袋里……有了。系着红绳的这把钥匙。
+| Wait, somewhere in my apron... here. The key on the red string.
 @ljh/calm 那家店就在广场边上，空了三年。我一个人，顾不了两个炉子。
 | The shop's just off the square. It's been empty three years. I can't mind two ovens on my own.
 @ljh/laugh 交给你啦。让它重新香起来，就算你付过咖啡钱了。
