@@ -267,8 +267,19 @@ TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
     stage.Drag(middle, middle + glm::sign(FreeHead(stage) - middle) * glm::vec2(480, 600));
     ASSERT_FALSE(stage.Ui().Contains(stage["GamePanel/window"].node, FreeHead(stage)));
 
+    const auto place = [&] { return TheView(stage).node.Layout().position; };
+    const glm::vec2 before = place();
+    TheView(stage).PointOut(*TheMatch(stage).TryGetHintLine());
+    EXPECT_EQ(place(), before) << "he loses his place";
+    stage.Run(0.1);
+    stage.Press(middle);
+    const glm::vec2 held = place();
+    EXPECT_NE(held, before);
+    stage.Slide(middle + glm::vec2(0, 30), 0.4).Lift();
+    EXPECT_LT(glm::distance(place(), held), 30) << "his finger does not have it";
+
     const int all = LinesLeft(stage);
-    stage.Tap("GamePanel/hint");
+    stage.Tap("GamePanel/hint").Run(0.3);
     EXPECT_EQ(glowing(), 1);
     stage.Tap(FreeHead(stage)).TapNow("GamePanel/hint");
     EXPECT_EQ(LinesLeft(stage), all - 1);

@@ -4,6 +4,7 @@
 
 #include "core/Log.h"
 #include "core/Now.h"
+#include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 
 namespace MatchArrow {
@@ -26,6 +27,7 @@ void BoardGestures::OnPress(PointerEvent& event) {
     glm::vec2 point;
     if (pinch || std::ranges::count_if(ui.pointers.All(), IsDown) > 1 || !ui.ToLocal(node, event.position, point))
         return;
+    gliding.Kill();
     gestureMode = Pending;
     activePointerId = event.id;
     pointerDownTime = Now(Clock::Unscaled);
@@ -90,18 +92,21 @@ void BoardGestures::FollowFinger(glm::vec2 position) {
     if (gestureMode != DraggingView || !ui.ToLocal(*node.Parent(), pointerLastScreenPosition, from) ||
         !ui.ToLocal(*node.Parent(), position, to))
         return;
-    Pan(to - from);
+    node.SetAnchoredPosition(PlaceAfter(to - from));
     pointerLastScreenPosition = position;
 }
 
 // The board's middle stays in the window.
-void BoardGestures::Pan(glm::vec2 by) {
+glm::vec2 BoardGestures::PlaceAfter(glm::vec2 way) const {
     const Box window = node.Parent()->Area();
-    node.SetAnchoredPosition(glm::clamp(node.Layout().position + by, window.min, window.max));
+    return glm::clamp(node.Layout().position + way, window.min, window.max);
 }
 
 void BoardGestures::BringIntoView(glm::vec2 point) {
-    if (!Window().Contains(point)) Pan((Window().Centre() - point) * GetCurrentViewScale());
+    constexpr float GlideSeconds = 0.25f;
+    if (Window().Contains(point)) return;
+    gliding.Kill();
+    gliding = SlideTo(node, PlaceAfter((Window().Centre() - point) * GetCurrentViewScale()), GlideSeconds);
 }
 
 Box BoardGestures::Window() const {
@@ -170,6 +175,7 @@ void BoardGestures::Zoom(float scale) {
 void BoardGestures::ResetViewTransform() {
     EndPinchGesture();
     ResetPointerGestureState();
+    gliding.Kill();
     node.SetAnchoredPosition(initialAnchoredPosition);
     Zoom(MinViewScale);
     LogPlacement("ResetViewTransform 还原视图");

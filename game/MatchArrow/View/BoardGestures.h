@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "motion/Tween.h"
 #include "ui/Element.h"
 
 namespace MatchArrow {
@@ -50,7 +51,7 @@ protected:
     void ResetPointerGestureState();
     std::optional<int32_t> PreviewLineId() const;  // the line that is being held
     Box Window() const;                            // in the node's own space
-    void BringIntoView(glm::vec2 point);
+    void BringIntoView(glm::vec2 point);           // it glides there, unless a finger takes hold of it
     bool interactionEnabled = true;
 
 private:
@@ -63,7 +64,7 @@ private:
     void DebugZoomMiss();
     void UpdatePointerGesture();
     void FollowFinger(glm::vec2 position);
-    void Pan(glm::vec2 by);
+    glm::vec2 PlaceAfter(glm::vec2 way) const;
     void SetViewScale(float scale);
     void Zoom(float scale);
     void LogPlacement(std::string_view event) const;
@@ -77,6 +78,7 @@ private:
     glm::vec2 pointerDownScreenPosition{0}, pointerLastScreenPosition{0};
     std::optional<int32_t> pressedLineId;
     std::optional<Pinch> pinch;
+    Tween gliding;
     double nextZoomMissTime = 0;
 };
 
