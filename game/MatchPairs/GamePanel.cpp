@@ -6,6 +6,7 @@
 #include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
+#include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
 
 namespace MatchPairs {
@@ -21,6 +22,7 @@ protected:
         manager->OnScoreChanged.Add({this, &GamePanel::OnScoreChanged});
         EventCenter::Add<Ref<MatchCard>>(MatchCard::EventCardRevealed, {this, &GamePanel::OnCardRevealed});
         manager->OnTimeChanged.Add({this, &GamePanel::OnTimeChanged});
+        manager->OnTimeAdded.Add({this, [this] { PopAnewFrom(countdownView->node, 1.5f, 0.3f); }});
         manager->OnExtraCardPenalty.Add({this, &GamePanel::HandleExtraCardPenalty});
     }
     void OnEnter() override {

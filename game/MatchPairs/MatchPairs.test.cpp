@@ -100,6 +100,15 @@ TEST_F(LibraryRound, TheScoreTellsOfAPairOnceItsSecondCardIsOpen) {
     EXPECT_EQ(stage["score"].Text(), "33");
 }
 
+TEST_F(LibraryRound, TheClockShowsThatTheAlarmHasGivenItTime) {
+    Begin(2);
+    ASSERT_TRUE(TheGame().AddCountdownTime(30));
+    const Node& clock = stage["GamePanel/countdown"].node;
+    EXPECT_GT(clock.Scale().x, 1.2f);
+    stage.Run(0.5);
+    EXPECT_EQ(clock.Scale().x, 1);
+}
+
 TEST_F(LibraryRound, ANewRoundForgetsTheScoreOfTheLostOne) {
     Begin(2);
     WaitUntilLeft(0.6f);

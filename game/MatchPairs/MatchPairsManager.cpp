@@ -229,6 +229,7 @@ bool MatchPairsManager::AddCountdownTime(float addTime) {
     clock.Release(RoundClock::Freeze);
     clock.Add(addTime);
     OnTimeChanged(TimeLeft());
+    OnTimeAdded();
     return true;
 }
 
