@@ -81,9 +81,10 @@ private:
     void ShowPlay() {
         if (!manager) return;
         const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
-        const bool points = camera && manager->IsLaidOut() && State() == PanelState::Running;
+        const bool isPlayed = State() == PanelState::Running && !manager->IsChangingHoles();
+        const bool points = camera && manager->IsLaidOut() && isPlayed;
         holeTip->SetActive(points);
-        home->SetActive(State() == PanelState::Running);
+        home->SetActive(isPlayed);
         if (points) PointAtHole(camera->View());
 
         const std::pair now(CurrentStep(), manager->ShotCount());

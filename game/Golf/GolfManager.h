@@ -27,6 +27,7 @@ public:
     Ball* GetBall() const { return ball.Get(); }
 
     void GoToNextHole();  // behind the door that covers the way to any other place
+    bool IsChangingHoles() const { return changingHoles.Running(); }
     void RestartGame();
     void OnBallInHole();
 
