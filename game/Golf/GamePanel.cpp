@@ -61,7 +61,7 @@ protected:
     void OnLateUpdate() override { ShowPlay(); }
 
 private:
-    enum class Step { NoCourse, Look, Away, Aim, Putt, Lob, Watch, Lost };
+    enum class Step { NoCourse, Look, Away, Aim, Putt, Lob, Astray, Watch, Lost };
 
     void BeginRound() {
         tip.reset();
@@ -96,8 +96,10 @@ private:
         if (!manager->IsLaidOut()) return Step::NoCourse;
         const Ball& ball = *manager->GetBall();
         if (ball.IsInAimPhase()) return Step::Aim;
-        if (ball.IsInLaunchControl()) return ball.GetLaunchDirection().y < LowShot ? Step::Putt : Step::Lob;
-        if (action->node.Active() && !ball.CouldAimAt(manager->HoleWorldPos())) return Step::Away;
+        const bool isFlagAhead = ball.CouldAimAt(manager->HoleWorldPos());
+        if (ball.IsInLaunchControl())
+            return ball.GetLaunchDirection().y < LowShot ? Step::Putt : isFlagAhead ? Step::Lob : Step::Astray;
+        if (action->node.Active() && !isFlagAhead) return Step::Away;
         if (action->node.Active()) return wasLost ? Step::Lost : Step::Look;
         return wasLost && ball.IsStationary() ? Step::Lost : Step::Watch;
     }
@@ -106,7 +108,7 @@ private:
         shots->SetText(ShotsText(*manager));
         par->SetText(ParText(*manager));
         action->SetText(step == Step::Aim ? GetText("调整力度") : GetText("开始瞄准"));
-        power->SetActive(step == Step::Putt || step == Step::Lob);
+        power->SetActive(step == Step::Putt || step == Step::Lob || step == Step::Astray);
         hint->node.SetActive(step != Step::Watch);
         hint->SetText(HintFor(step));
     }
@@ -125,6 +127,8 @@ private:
                 return GetText("向上拖动加力再松手，低球还会滚很远");
             case Step::Lob:
                 return GetText("向上拖动，白圈落在旗子前再松手");
+            case Step::Astray:
+                return GetText("向上拖动加力再松手");
             case Step::Lost:
                 return GetText("球落水了，回到原处再打一杆");
             case Step::Watch:

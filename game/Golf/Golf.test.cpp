@@ -171,7 +171,10 @@ TEST(Golf, WhoHasTurnedAwayFromTheFlagIsToldSoBeforeHeAims) {
     links.See("旗子就在前方，开始瞄准吧");
     LookTowards(links, -ahead);
     links.See("拖动屏幕，先转回旗子那边");
-    LookTowards(links, ahead);
+    Aim(links, {30, 8});
+    links.Tap("action").See("向上拖动加力再松手");
+    links.Press(links.Middle("GamePanel")).Slide(links.Middle("GamePanel") + glm::vec2(0, 30)).Lift();
+    AwaitRest(links);
     links.See("旗子就在前方，开始瞄准吧");
 }
 
