@@ -362,6 +362,7 @@ void PromoteBattlePanel::OnSuccessClicked() {
 
 void PromoteBattlePanel::OnCloseClicked() {
     Log::Info("[PromoteBattlePanel] 点击关闭按钮，关闭战斗面板。");
+    isAwaitingVerdict = false;  // it may come while the panel fades
     ClosePage();
 }
 

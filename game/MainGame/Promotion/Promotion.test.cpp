@@ -299,6 +299,22 @@ TEST_F(Battle, AnOutageCostsNoSecondBattle) {
     EXPECT_EQ(stage.server.Requests(ConvertPath), 1);
 }
 
+TEST_F(Battle, AWinIsToldAlsoToWhoIsJustLeaving) {
+    Begin("jmy");
+    stage.server.Cut(ConvertPath);
+    FightBattle(stage);
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.SeeToast("操作进行中").See("PromoteBattlePanel/btn_close");
+    stage.server.ForgetTroubles();
+    const char* roster = "/game/friend/friend_downlines";
+    stage.server.Delay(roster, 100ms);
+    const int asked = stage.server.Requests(roster);
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(roster) > asked; }));
+    stage.TapNow("PromoteBattlePanel/btn_close");
+    stage.See("获得下线");
+}
+
 TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     EditAccount(stage, [](localserver::Player& rich) { rich.eq = 1; });
     UserProfileRefresher::Refresh();
