@@ -245,7 +245,7 @@ Command<ActivityWatchResultModel> Service::WatchVideo() {
 
 // A video counts even if the player has not been to the gate yet, but for nothing while no activity runs.
 CommandTask<ActivityWatchResultModel> Service::CountVideo(std::string eventId) {
-    while (!co_await EnsureCurrentActivity()) {
+    while (IsBlank(currentActivityCode) && !co_await Resolve()) {
         if (hasNoActivity) co_return NotSent("未设置当前活动");
         co_await Seconds(Refetches::PauseSeconds, Clock::Real);
     }
