@@ -8,6 +8,7 @@
 #include "assets/Catalog.h"
 #include "audio/SoundStream.h"
 #include "device/TestDevice.h"
+#include "localserver/World.h"
 
 namespace MusicSword {
 namespace {
@@ -139,9 +140,9 @@ struct GymTiming : GymRound, testing::WithParamInterface<int> {};
 
 // Judged by the place of the voice in its clip, and by the beat map: neither is what the blocks are moved by.
 TEST_P(GymTiming, EachBlockReachesTheSwordWithinAFrameOfItsBeat) {
-    Enter(30);
-    const auto track = Hold<MusicTrackSO>("MusicSword/Tracks/last-lap-wild");
-    Hold<MusicSwordLevelConfigSO>("MusicSword/Levels")->levelConfigs[29].scoreTarget = 99999;
+    Enter(60);
+    const auto track = Hold<MusicTrackSO>("MusicSword/Tracks/last-lap-13");
+    Hold<MusicSwordLevelConfigSO>("MusicSword/Levels")->levelConfigs[59].scoreTarget = 99999;
     const double frame = stage.frameSeconds = 1.0 / GetParam();
     std::vector<double> heard;
     const AudioSource& voice = *TheGame().node.Get<AudioSource>();
@@ -221,6 +222,10 @@ public:
         block = Obb2D::FromCorners(WorldCorners(spawner.ActiveBlocks().back().view->node));
         speed = spawner.BlockFallSpeed();
         bottom = WorldCorners(*Application::Current().world.Scene().FindDeep("area"))[0].y;
+        for (size_t i = 0; i < poses.size(); ++i) {
+            poses[i] = Sword().GetPoseCorners(static_cast<float>(i) / (poses.size() - 1));
+            for (const glm::vec2 corner : poses[i]) reach = std::max(reach, corner.y + 0.1f);
+        }
         for (const auto& due : spawner.Schedule())
             notes.push_back({&due, Top - *TryGetVerticalContactDistance(SwordAt(due.targetSwordX), At(due, Top))});
     }
@@ -234,25 +239,27 @@ public:
             return due.hitTime < seconds && TryGetVerticalContactDistance(sword, At(due, Top));
         });
     }
-    int32_t Play(const Hand& hand, double seconds) const {
+    // Whatever is cut before `revival` counts twice: that much of the song comes again.
+    int32_t Play(const Hand& hand, double seconds, double revival = 0) const {
         std::vector<Note> falling;
         auto coming = notes.begin();
         int32_t points = 0;
         float x = 0.5f;
-        Corners sword = Sword().GetPoseCorners(x);
+        Corners sword = PoseAt(x);
         for (double now = 0; now < seconds; now += 1.0 / HandFrames) {
             while (coming != notes.end() && coming->due->spawnTime <= now) falling.push_back(*coming++);
             const MusicBlockSpawner::ScheduledBeat* next = nullptr;
             for (const Note& note : falling)
                 if (note.due->hitTime > now - 0.15 && (!next || note.due->hitTime < next->hitTime)) next = note.due;
             x = std::clamp(hand(now, x, next), 0.0f, 1.0f);
-            const Corners before = std::exchange(sword, Sword().GetPoseCorners(x));
+            const Corners before = std::exchange(sword, PoseAt(x));
             std::erase_if(falling, [&](const Note& note) {
                 const float y = note.meetsAt + speed * static_cast<float>(note.due->hitTime - now);
+                if (y > reach) return false;
                 const Obb2D box = At(*note.due, y);
                 const bool isCut =
                     SweepHit(before, sword, box, box.Center + glm::vec2(0, speed / HandFrames)).has_value();
-                if (isCut) points += PointsOf(*note.due);
+                if (isCut) points += PointsOf(*note.due) * (now < revival ? 2 : 1);
                 return isCut || y <= bottom;
             });
         }
@@ -266,6 +273,7 @@ private:
         float meetsAt;
     };
     static const SwordController& Sword() { return TheGame().Sword(); }
+    const Corners& PoseAt(float x) const { return poses[std::lround(x * (poses.size() - 1))]; }
     static Obb2D SwordAt(float x) { return Obb2D::FromCorners(Sword().GetPoseCorners(x)); }
     Obb2D At(const MusicBlockSpawner::ScheduledBeat& due, float y) const {
         return {.Center = {due.positionX, y}, .HalfX = block.HalfX, .HalfY = block.HalfY};
@@ -278,8 +286,9 @@ private:
     }
 
     Obb2D block;
-    float speed, bottom;
-    std::vector<Note> notes;  // in the order in which they come
+    std::array<Corners, 1001> poses;    // from one end of the arc to the other
+    float speed, bottom, reach = -Top;  // the sword's highest place
+    std::vector<Note> notes;            // in the order in which they come
 };
 
 // From side to side and back, so many times a second; `start` is a share of that way.
@@ -307,16 +316,25 @@ struct Skill {
     }
 };
 constexpr Skill SlowFingers{.arcsPerSecond = 0.8f, .error = 0.15f, .reaction = 0.3, .overseen = 0.12};
-constexpr Skill Beginner{.arcsPerSecond = 0.9f, .error = 0.05f, .reaction = 0.25, .overseen = 0};
+constexpr Skill Beginner{.arcsPerSecond = 0.9f, .error = 0.1f, .reaction = 0.25, .overseen = 0.06};
 constexpr Skill Practised{.arcsPerSecond = 1.5f, .error = 0.1f, .reaction = 0.12, .overseen = 0.07};
 
 TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
     Begin(1);
     const auto levels = Hold<MusicSwordLevelConfigSO>("MusicSword/Levels");
-    ASSERT_EQ(levels->levelConfigs.size(), 30u);
-    std::set<std::string> songs;
+    int64_t count = 0;
+    stage.server.Edit(stage.Number(), [&](const localserver::World& world, const localserver::Player&) {
+        count = world.tables.Find("StageScenes", "SceneName", Gym).Integer("Levels");
+    });
+    ASSERT_EQ(std::ssize(levels->levelConfigs), count) << "none begins again from the start";
+    struct Heard {
+        size_t notes = 0;
+        float target = 0, fall = 99;
+    };
+    std::map<std::string, Heard> songs;
+    double mostBefore = 0.9;                    // notes a second
     float slowBefore = 0, practisedBefore = 0;  // what they get of the target
-    for (int level = 1; level <= 30; ++level) {
+    for (int32_t level = 1; level <= count; ++level) {
         SCOPED_TRACE(level);
         TheGame().SetCurrentLevel(level);  // in the lead-in, so the round begins again
         AwaitMusic(stage);
@@ -325,8 +343,17 @@ TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
         ASSERT_EQ(schedule.size(), track->beats.size());
         EXPECT_GT(schedule.front().spawnTime, -MusicSwordManager::MusicLeadInSeconds) << "the first comes from the top";
 
+        const double pace = static_cast<double>(schedule.size()) / (schedule.back().hitTime - schedule.front().hitTime);
+        EXPECT_LT(pace, mostBefore + 0.1) << "a wall";
+        EXPECT_GT(pace, mostBefore - 0.2) << "a step back";
+        mostBefore = std::max(mostBefore, pace);
+
         const Rehearsal song;
         const auto target = static_cast<float>(TheGame().ScoreTarget);
+        const Heard now{schedule.size(), target, TheGame().Config().blockMoveDuration},
+            before = std::exchange(songs[track->clipReference.key], now);
+        EXPECT_TRUE(now.notes > before.notes && now.target > before.target && now.fall < before.fall)
+            << "a song comes back as it was";
         const double whole = TheGame().RoundSeconds();
         const double revival = static_cast<const Round&>(TheGame()).RevivalGives(Round::Loss::Time);
         for (float x = 0; x < 1.01f; x += 0.05f)
@@ -335,20 +362,17 @@ TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
             return static_cast<float>(points(0) + points(1) + points(2) + points(3)) / 4;
         };
         for (const double swings : {0.5, 1.0, 2.0, 3.0})
-            EXPECT_GT(target, inFourRounds([&](int i) {
-                          const Hand hand = Wagging(swings, i / 4.0);
-                          return song.Play(hand, whole) + song.Play(hand, revival);
-                      }))
+            EXPECT_GT(target, inFourRounds([&](int i) { return song.Play(Wagging(swings, i / 4.0), whole, revival); }))
                 << swings << " swings a second, revived";
         const auto shareOf = [&](const Skill& player) {
             return inFourRounds([&](int i) { return song.Play(player.Hands(i), whole); }) / target;
         };
         const float slow = shareOf(SlowFingers), practised = shareOf(Practised);
-        EXPECT_GT(level <= 5 ? slow : level <= 15 ? shareOf(Beginner) : practised, 1.05f) << "of " << song.All();
+        EXPECT_GT(level <= 5 ? slow : level <= 20 ? shareOf(Beginner) : practised, 1.05f) << "of " << song.All();
         EXPECT_GT(slow, 0.8f * std::exchange(slowBefore, slow)) << "a wall";
         EXPECT_GT(practised, 0.8f * std::exchange(practisedBefore, practised)) << "a wall";
 
-        if (level < 26 || !songs.insert(track->clipReference.key).second) continue;  // the wild maps have every note
+        if (level != 36 && level < 57) continue;  // the last map of each song has nearly every note
         const auto clip = Hold<AudioClip>(track->clipReference.key);
         for (size_t i = 0; i < schedule.size(); i += 5)
             EXPECT_GT(Attack(*clip, schedule[i].hitTime), 1.2) << "block " << i;
@@ -484,7 +508,7 @@ TEST_F(GymRound, ARestartInMidShatterLeavesNothingBehindAndLeavingGivesTheSongBa
 
 TEST_F(GymRound, ASongThatCannotBePlayedLeadsBackToTheStartAndCostsNothingMore) {
     Enter(1);
-    const auto track = Hold<MusicTrackSO>("MusicSword/Tracks/warm-up-easy");
+    const auto track = Hold<MusicTrackSO>("MusicSword/Tracks/warm-up-1");
     const MusicTrackSO sound = *track;
     const std::pair<void (*)(MusicTrackSO&), const char*> spoils[] = {
         {[](MusicTrackSO& it) { it.clipReference.key = "music/none"; }, "关卡音乐加载失败"},

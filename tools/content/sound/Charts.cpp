@@ -37,6 +37,13 @@ Candidate Weigh(const Note& note, const ChartRules& rules) {
     return {{.beat = beat, .kind = kind, .weight = weight}, std::log2(note.frequency)};
 }
 
+// In beats. The livelier bars are spread evenly over the song.
+double GapAt(double beat, const ChartRules& rules) {
+    const double bar = std::floor(beat / rules.beatsPerBar + Slack);
+    const bool isLively = std::floor((bar + 1) * rules.rush + Slack) > std::floor(bar * rules.rush + Slack);
+    return isLively ? rules.gap / 2 : rules.gap;
+}
+
 // Between the lowest and the highest note of the bars around it, so that every phrase uses the whole stage.
 double PlaceByPitch(const Candidate& note, const std::vector<Candidate>& all, double reach) {
     double low = note.pitch, high = note.pitch;
@@ -51,7 +58,7 @@ Job ChartJob(const Document& file, pugi::xml_node chart, const std::string& clip
     if (file.Number(tune, "sway") != 0) file.Fail(tune, "a chart's tune keeps strict time: it cannot sway");
     const double tempo = file.Number(root, "tempo", 60);
     const ChartRules rules{60 / tempo, file.Number(root, "beats", 4), file.Number(chart, "gap", 1),
-                           file.Number(chart, "pace", 1)};
+                           file.Number(chart, "pace", 1), file.Number(chart, "rush", 0)};
     std::string text =
         fmt::format("<MusicTrackSO title=\"{}\" clipReference=\"{}\" bpm=\"{}\" firstBeatOffset=\"0\"><beats>\n",
                     file.Text(chart, "title"), clip, tempo);
@@ -68,8 +75,8 @@ std::vector<ChartBlock> MakeChart(const std::vector<Note>& tune, const ChartRule
     for (const Note& note : tune) candidates.push_back(Weigh(note, rules));
     std::ranges::stable_sort(candidates, std::greater(), &Candidate::weight);
     for (const Candidate& note : candidates) {
-        const auto isNear = [&](const Candidate& other) {
-            return std::abs(other.beat - note.beat) < rules.gap - Slack;
+        const auto isNear = [&, gap = GapAt(note.beat, rules)](const Candidate& other) {
+            return std::abs(other.beat - note.beat) < gap - Slack;
         };
         if (std::ranges::none_of(kept, isNear)) kept.push_back(note);
     }

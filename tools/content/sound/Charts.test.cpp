@@ -21,6 +21,8 @@ TEST(Charts, KeepTheWeightiestNotesAndDrawTheTuneNoFasterThanAHandCan) {
     EXPECT_THAT(column({.gap = 0.5}, &ChartBlock::kind), ElementsAre(0, 3, 0, 0, 1, 2, 0, 0));
     EXPECT_THAT(column({.gap = 2}, &ChartBlock::beat), ElementsAre(4, 7, 10))
         << "the stressed note before its neighbours";
+    EXPECT_THAT(column({.gap = 2, .rush = 0.5}, &ChartBlock::beat), ElementsAre(4, 5, 6, 7, 10))
+        << "one bar in two is livelier";
     EXPECT_THAT(column({.gap = 2, .pace = 9}, &ChartBlock::place), ElementsAre(0, 1, 0));
     EXPECT_THAT(column({.gap = 2, .pace = 0.25}, &ChartBlock::place), ElementsAre(0, 0.375, 0));
 }

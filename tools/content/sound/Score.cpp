@@ -144,7 +144,7 @@ Score ReadScore(const Document& file, pugi::xml_node root) {
                        {"voice", {"play", "gain", "pan", "decay", "bright", "step", "pattern", "sway"}},
                        {"chord", {"name", "notes"}},
                        {"phrase", {"name"}},
-                       {"chart", {"name", "title", "gap", "pace"}}});
+                       {"chart", {"name", "title", "gap", "rush", "pace"}}});
     Score score;
     score.loop = root.attribute("loop").as_bool();
     score.room = file.Number(root, "room", 0);
