@@ -422,7 +422,6 @@ TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
         stage.See("FailPanel", 100);
         EXPECT_EQ(stage["FailPanel/picture"].As<Image>().sprite, "minigames/no-score");
         EXPECT_TRUE(stage.Has("FailPanel/price")) << "another round has to be paid for";
-        stage.See("看一段视频，多 20 秒接着玩");
         stage.See("还差 " + std::to_string(TheGame().ScoreTarget - TheGame().Score()) + " 分");
         const GameStateData& state = TheGame().CurrentGameState();
         EXPECT_EQ(state.missCount + state.totalBlocksHit, std::ssize(TheGame().Track()->beats));
@@ -432,6 +431,22 @@ TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
         GiveUpAndRestart(stage);
     }
     EXPECT_EQ(misses.size(), 1u);
+}
+
+TEST_F(GymRound, ARevivalIsTheBrightChoiceWhereItCanStillWin) {
+    Enter(1);
+    auto& entry = Hold<MusicSwordLevelConfigSO>("MusicSword/Levels")->levelConfigs[0];
+    const auto look = [&](const char* button) { return stage[button].As<Button>().Background()->sprite; };
+    for (const auto& [target, offer, bright] : {std::tuple(150, "看一段视频，多 20 秒接着玩", "FailPanel/revive"),
+                                                {260, "再玩 20 秒，最多得 150 分", "FailPanel/restart"},
+                                                {150, "看一段视频，多 20 秒接着玩", "FailPanel/revive"}}) {
+        entry.scoreTarget = target;
+        stage.Has("FailPanel") ? GiveUpAndRestart(stage) : StartRound(stage);
+        LetTimeRunOut(stage);
+        EXPECT_EQ(stage["FailPanel/offer"].Text(), offer);
+        for (const char* button : {"FailPanel/revive", "FailPanel/restart"})
+            EXPECT_EQ(look(button) == "ui/button-primary", button == std::string(bright)) << target;
+    }
 }
 
 TEST_F(GymRound, ALevelWithACountEndsWithItsLastBlockAndARevivalHoldsWhatIsLeft) {

@@ -75,6 +75,7 @@ protected:
     void Clear() override { StopGame(); }
     int32_t PointsMissing() const override { return ScoreTarget - Score(); }
     float RevivalGives(Loss) const override { return static_cast<float>(reviveBonusSeconds); }
+    int32_t RevivalHolds() const override { return blockSpawner.PointsUntil(RevivalGives(Loss::Time)); }
     void GoOn(Loss) override;
 
 private:

@@ -20,7 +20,7 @@ namespace MiniGames {
 // the round.
 class FailPanel : public BasePanel {
 public:
-    DESCRIBE(FailPanel, BasePanel, outOfLives, picture, headline, offer, OnClickClose, OnClickRestart,
+    DESCRIBE(FailPanel, BasePanel, outOfLives, picture, headline, offer, revive, restart, OnClickClose, OnClickRestart,
              OnClickBackToMain, OnClickRevive)
 
 protected:
@@ -30,6 +30,7 @@ protected:
 
 private:
     Task AwaitStillHandsOnceSeen();
+    void MakeOffer(const Round& round, int32_t missing);
     float Lateness() const;  // the move that cost the last life is seen first
     void OnClickClose();
     void OnClickRestart();
@@ -41,6 +42,7 @@ private:
     bool outOfLives = false;
     Ref<Image> picture;
     Ref<Label> headline, offer;
+    Ref<Button> revive, restart;
     PanelAnimationRecord entrance;
     uint32_t showing = 0;  // counts them: a film revives only the loss that it was watched for
 };
@@ -53,10 +55,24 @@ void FailPanel::OnEnter() {
     headline->SetText(missing > 0 ? Fill(GetText("还差 {0} 分"), missing)
                                   : GetText(outOfLives ? "机会用完了" : "时间到了"));
     picture->SetSprite(missing > 0 ? "minigames/no-score" : outOfLives ? "minigames/no-lives" : "minigames/no-time");
-    if (round)
-        offer->SetText(Fill(GetText(outOfLives ? "看一段视频，带着 {0} 次机会接着玩" : "看一段视频，多 {0} 秒接着玩"),
-                            std::lround(round->RevivalGives(outOfLives ? Round::Loss::Lives : Round::Loss::Time))));
+    if (round) MakeOffer(*round, missing);
     Start(AwaitStillHandsOnceSeen());
+}
+
+// A revival that cannot win the round any more says so, and another round is the bright choice.
+void FailPanel::MakeOffer(const Round& round, int32_t missing) {
+    const auto gives = std::lround(round.RevivalGives(outOfLives ? Round::Loss::Lives : Round::Loss::Time));
+    const int32_t most = round.RevivalHolds();
+    const bool canWin = missing <= most;
+    offer->SetText(!canWin      ? Fill(GetText("再玩 {0} 秒，最多得 {1} 分"), gives, most)
+                   : outOfLives ? Fill(GetText("看一段视频，带着 {0} 次机会接着玩"), gives)
+                                : Fill(GetText("看一段视频，多 {0} 秒接着玩"), gives));
+    const auto paint = [](Button& button, const std::string& look) {
+        button.SetSprites("ui/button-" + look, "ui/button-" + look + "-pressed", "ui/button-disabled");
+    };
+    paint(*revive, canWin ? "primary" : "ghost");
+    paint(*restart, canWin ? "secondary" : "primary");
+    restart->FaceLabel()->SetColor(canWin ? restart->textColor : revive->FaceLabel()->color);
 }
 
 float FailPanel::Lateness() const {
