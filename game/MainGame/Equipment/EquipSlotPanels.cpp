@@ -8,6 +8,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -171,7 +172,9 @@ private:
         autoCloseRoutine = Start(CloseSoon());
     }
 
+    // Nobody is to point at what goes by itself.
     Task CloseSoon() {
+        const Attention::Turn turn = Attention::Current().Seize("EquipUpgradePanel");
         co_await Seconds(AutoCloseStaySeconds, Clock::Unscaled);
         ClosePage();
     }

@@ -396,6 +396,20 @@ TEST(RewardReminder, LeadsOutOfAPageAndOnToTheTown) {
     EXPECT_TRUE(pointsAt("townTab"));
 }
 
+TEST(RewardReminder, WaitsForAWindowThatClosesByItself) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        player.counts.erase("evt.equip.upgraded");
+        OpenMainTask(world, player, 15);
+        player.equipment[3] = player.worldLevel - 1;
+    });
+    stage.LogInAs(Rich).Open(PanelType::EquipDetailPanel, 3).Tap("btn_upgrade").Tap("btn_ok").SeeToast("升级成功");
+    for (; stage.Has("EquipUpgradePanel"); stage.Frame()) ASSERT_FALSE(stage.Has("wayToReward"));
+    stage.See("wayToReward", 1);
+}
+
 // A new venue has been shown to him, for one, and his task waits elsewhere.
 TEST(MapReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
     struct {
