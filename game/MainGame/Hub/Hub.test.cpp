@@ -261,6 +261,26 @@ TEST(MainTaskWidget, RemindsNobodyOfARewardThatIsOnItsWay) {
     EXPECT_FALSE(stage.Has("reminder"));
 }
 
+TEST(MainTaskWidget, AClaimInDoubtIsStillUnderWay) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    CompleteMainTask(stage);
+    stage.LogInAs(Returning).Tap("townTab");
+    stage.server.Refuse("*", "", {.status = 503, .times = 10000});
+    stage.Tap("mainTask/领取").SeeToast("领取请求无响应", 20);
+    const Button& button = stage["mainTask/action"].As<Button>();
+    EXPECT_EQ(button.sprite, button.disabledSprite);
+    stage.Run(12);
+    EXPECT_FALSE(stage.Has("reminder")) << "it would be tapped in vain";
+    const int asked = stage.server.Requests("/game/task/claim");
+    stage.Tap("mainTask/action").SeeToast("操作进行中").Run(1);
+    EXPECT_GT(stage.server.Requests("/game/task/claim"), asked) << "the tap has the server asked again";
+
+    stage.server.ForgetTroubles();
+    stage.Tap("收下").Gone("ItemObtainedWindow");
+    EXPECT_NE(button.sprite, button.disabledSprite);
+}
+
 TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {

@@ -213,7 +213,7 @@ Task MainTaskWidget::RefreshForLanguage() {
 
 void MainTaskWidget::OnClickAction() {
     const int32_t status = currentTask ? currentTask->status : -1;
-    const bool isBusy = TaskManager::Current().IsClaiming();
+    const bool isBusy = TaskManager::Current().claims.IsAwaited();  // later, a tap has the server asked again
     Log::Info(
         "[GuideTrace] MainTaskWidget 点击 received isBusy={} currentStatus={}({}) task={} triggerEvents={} scene={}",
         isBusy, status, StatusName(status),
@@ -244,7 +244,7 @@ void MainTaskWidget::DoClaim(const GameTaskItemModel& task) {
     for (const RewardItem& item : task.rewardConfig.rewards)
         if (!item.itemCode.empty() && RewardDelivery::IsDirect(item.delivery)) promised.push_back(item.itemCode);
     RareItemObtainPresenter::PreloadIfAnyNeedsShow(promised);
-    Tell(TaskManager::Current().Claim(task.taskId), {}, PresentRewards, WordRefusal);
+    Tell(TaskManager::Current().Claim(task.taskId), {.pending = "领取请求无响应"}, PresentRewards, WordRefusal);
 }
 
 // ---- The reminder

@@ -43,7 +43,7 @@ public:
     void AskFor() override { RefreshFromServer(); }
     // A success is followed by TaskClaimedSignal.
     Command<TaskClaimResultModel> Claim(int32_t taskId);
-    bool IsClaiming() const { return claims.IsAwaited(); }
+    bool IsClaiming() const { return claims.IsBusy(); }  // also when it takes long, or the answer was lost
 
     TaskOptimisticHandle BeginOptimisticForEvent(std::string_view eventType, int32_t delta) override;
     void CommitOptimistic(TaskOptimisticHandle handle) override { overlay.Commit(handle); }

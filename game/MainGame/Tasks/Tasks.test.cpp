@@ -121,14 +121,15 @@ Sent ClaimTask() {
 constexpr const char* WithoutIncome = R"({"shop":{"unlocked":false}})";
 
 INSTANTIATE_TEST_SUITE_P(Tasks, Commands,
-                         testing::Values(CommandCase{
-                             .name = "ClaimTask",
-                             .path = "/game/task/claim",
-                             .changes = WithoutIncome,
-                             .prepare = MakeACustomer,
-                             .send = ClaimTask,
-                             .effect = InAccount({"bag", "03302"}),
-                             .told = Told{.screen = PanelType::TownPanel, .taps = {"mainTask/领取"}}}),
+                         testing::Values(CommandCase{.name = "ClaimTask",
+                                                     .path = "/game/task/claim",
+                                                     .changes = WithoutIncome,
+                                                     .prepare = MakeACustomer,
+                                                     .send = ClaimTask,
+                                                     .effect = InAccount({"bag", "03302"}),
+                                                     .told = Told{.pending = "领取请求无响应",
+                                                                  .screen = PanelType::TownPanel,
+                                                                  .taps = {"mainTask/领取"}}}),
                          NameOfCommand);
 
 TEST(MainTaskWidget, ShowsTheRewardOfAClaimWhoseAnswerWasLost) {
