@@ -540,6 +540,21 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     EXPECT_EQ(GuidanceRunner::Current().CurrentTaskGuidanceId(), "venue") << "it leads on to the start button";
 }
 
+TEST(DessertShop, NobodyIsLedPastANewCookerThatHeHasNotFetched) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"shop":{"unlocked":true,"level":2,"basicClaimed":[1]}})");
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 3);
+    });
+    Enter(stage.LogInAs(Rich));
+    stage.See("GuidanceTipPanel/hint");
+    stage.Run(0.5);
+    EXPECT_EQ(GuideRoad::PointedAt(), "dessert_vacancy2");
+    stage.Tap("vacancy2").See("收下这份奖励");
+    stage.Tap("Grid_02/claim").Tap("BaseUnlockTipPanel/go").See("先回到地图");
+}
+
 TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
     OpenShop stage;
     const Senses senses(stage);

@@ -6,7 +6,6 @@
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
-#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
@@ -429,22 +428,48 @@ TaskOf<bool> DessertShopManager::UnlockSceneBackend() {
 // ---- The way back
 
 void DessertShopManager::OnTaskCacheUpdated() {
-    if (Running()) Start(TryGuideReturnToMain());
+    if (Running() && !leadingOut.Running()) leadingOut = Start(TryGuideReturnToMain());
 }
 
+bool DessertShopManager::IsDueOutside() const {
+    const GameTaskItemModel* task = TaskDataService::Current().TryGetCurrentMainTask();
+    return returnToMainTask.Get() && task && task->sortOrder == returnToMainSortOrder && floor.GameAvailable() &&
+           !GuidanceRunner::Current().IsRunning();
+}
+
+// Nobody is led past a new cooker that he has not fetched.
 Task DessertShopManager::TryGuideReturnToMain() {
-    co_await NextFrame();           // the claim that has brought the task ends whatever guidance runs
-    co_await UntilScreenIsClear();  // and shows its reward first
+    constexpr double LimitSeconds = 10;
+    while (true) {
+        co_await NextFrame();           // the claim that has brought the task ends whatever guidance runs
+        co_await UntilScreenIsClear();  // and shows its reward first
+        co_await Until([this] { return CanGrow(); }, LimitSeconds);
+        if (!IsDueOutside()) co_return;
+        const std::vector<GuidanceRunner::Request> detour = WayToNewCooker();
+        if (detour.empty()) break;
+        if (!co_await LeadAlong(detour)) co_return;
+    }
     const auto way = returnToMainTask.Get();
     const GameTaskItemModel* task = TaskDataService::Current().TryGetCurrentMainTask();
-    if (!way || !task || task->sortOrder != returnToMainSortOrder) co_return;
-    if (!floor.GameAvailable() || GuidanceRunner::Current().IsRunning()) co_return;
     Log::Info(
         "[GuideTrace] TryGuideReturnToMain 触发 returnToMainTask='{}' targetScene='{}' targetPage='{}' targetNode='{}' "
         "sortOrder={}",
         way->taskGuidanceId, way->targetScene, way->targetPage, way->targetNode, task->sortOrder);
     Log::Info("[DessertShopManager] 当前主线任务 sortOrder={} 达标，启动返回主场景引导", task->sortOrder);
     GuidanceRunner::Current().Start({.task = way, .taskItem = task});
+}
+
+// To its place in the kitchen, and from there to its row of the menu. Empty if there is none.
+std::vector<GuidanceRunner::Request> DessertShopManager::WayToNewCooker() const {
+    for (int index = 0; index < CookerCount; ++index) {
+        const ManagementBasicReward* reward = CachedStatus().RewardOfCooker(index);
+        if (floor.IsCookerAvailable(index) || !reward || !reward->IsClaimable()) continue;
+        return {{.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_cooker"),
+                 .overrideTargetNode = Format("dessert_vacancy{0}", index + 1)},
+                {.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_claim"),
+                 .overrideTargetNode = "dessert_product" + reward->desserts.front().productCode}};
+    }
+    return {};
 }
 
 REGISTER(DessertShopManager)

@@ -4,7 +4,6 @@
 #include "MainGame/Comic/Cutscene.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
-#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
@@ -92,6 +91,16 @@ Task DessertShopOnboardingRunner::RunChain(std::shared_ptr<const OnboardingChain
     }
     StoryProgressCoordinator::Current().ReportChainCompleted(*chain);
     Log::Info("[{}] 引导链路执行完成", Runner);
+}
+
+TaskOf<bool> LeadAlong(std::vector<GuidanceRunner::Request> way) {
+    GuidanceRunner& runner = GuidanceRunner::Current();
+    for (const GuidanceRunner::Request& next : way) {
+        const GuidanceRunHandle leg = runner.Start(next);
+        co_await Until([&] { return !runner.IsCurrent(leg); });
+        if (!runner.IsArrivalContinuation(leg)) co_return false;
+    }
+    co_return true;
 }
 
 // ---- The first sale

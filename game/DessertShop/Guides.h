@@ -2,6 +2,7 @@
 #include "DessertShop/Rules/Desserts.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Hand/Guidance.h"
+#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "core/Component.h"
 
 namespace DessertShop {
@@ -13,6 +14,9 @@ namespace DessertShopOnboardingRunner {
 // cannot be played is passed over: nothing keeps the shop from opening.
 Task RunChain(std::shared_ptr<const OnboardingChainSO> chain);
 }  // namespace DessertShopOnboardingRunner
+
+// One hand after the other, for as long as he follows. Whether he has tapped where the last one pointed.
+TaskOf<bool> LeadAlong(std::vector<GuidanceRunner::Request> way);
 
 // Takes over when a task's guidance arrives in the shop: points at the cooker that makes what the first customer
 // wants, then at him, until he has been served.

@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "DessertShop/Guides.h"
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
@@ -12,7 +13,6 @@
 #include "MainGame/Core/DataService.h"
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Friends/FriendRules.h"
-#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -162,13 +162,9 @@ Task DessertShopGamePanel::LeadToReward() {
     constexpr double LimitSeconds = 10;
     if (std::ranges::any_of(manager->CachedStatus().expansionRewards, &TrackReward::claimed)) co_return;
     const auto isThere = [this] { return manager->CachedStatus().ClaimableExpansions() > 0; };
-    GuidanceRunner& runner = GuidanceRunner::Current();
-    if (!co_await Until(isThere, LimitSeconds) || runner.IsRunning()) co_return;
-    for (const char* way : {"TaskGuide/dessert_reward", "TaskGuide/dessert_claim"}) {
-        const GuidanceRunHandle leg = runner.Start({.task = ConfigRegistry::Get<GuidanceTaskSO>(way)});
-        co_await Until([&] { return !runner.IsCurrent(leg); });
-        if (!runner.IsArrivalContinuation(leg)) co_return;
-    }
+    if (!co_await Until(isThere, LimitSeconds) || GuidanceRunner::Current().IsRunning()) co_return;
+    co_await LeadAlong({{.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_reward")},
+                        {.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_claim")}});
 }
 
 void DessertShopGamePanel::Celebrate(Node& what) {
