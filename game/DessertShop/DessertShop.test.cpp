@@ -601,6 +601,19 @@ TEST(DessertShop, AServerThatGoesAwayLeavesHimAWayOut) {
     Leave(stage);
 }
 
+TEST(DessertShop, WhoWaitsForALineThatIsCutIsToldSoThenAndNotWhenItIsBack) {
+    OpenShop stage;
+    const auto told = [&] { return std::ranges::count(stage.Toasts(), "网络连接不稳定，请检查网络后重试"); };
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.Tap("customer1/serve").Run(CommandSlots::PatienceSeconds + 1);
+    EXPECT_EQ(told(), 1);
+    stage.server.ForgetTroubles();
+    stage.Run(30);
+    EXPECT_FALSE(stage.Has("customer1/waits"));
+    EXPECT_EQ(told(), 1);
+    Serve(stage, 0);
+}
+
 TEST(DessertShop, AllocatesNothingWhileCustomersWait) {
     GameStage stage({.screen = {270, 480}, .drawsEveryFrame = true});
     stage.frameSeconds = 0.1;

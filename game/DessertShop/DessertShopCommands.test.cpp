@@ -19,6 +19,7 @@ std::string DescribePurse() {
     {"purse", ReconcileBelongings, DescribePurse},
 });
 
+constexpr const char* LineIsBad = "网络连接不稳定，请检查网络后重试";
 constexpr const char *Open = R"({"bag":{"03302":50000,"02302":30},"shop":{"unlocked":true,"level":8,"expansion":0,
     "basicClaimed":[1,2,4],"expansionClaimed":[],"stock":{"1":5,"2":5,"3":0,"4":0}}})",
                      *Locked = R"({"shop":{"unlocked":false,"level":1,"basicClaimed":[]}})";
@@ -41,7 +42,7 @@ const CommandCase ShopCommands[] = {
      .send = [] { return Succeeded(Shop().Sell("1", 2)); },
      .effect = DessertsInStock,
      .sendToAnother = [] { return Succeeded(Shop().Sell("2", 2)); },
-     .told = Told{.refused = "", .pending = ""}},  // a window says it, as of the next two that say nothing
+     .told = Told{.refused = "", .pending = LineIsBad}},  // a window says it, as of the next one and of a claim
     {.name = "StartProduce",
      .path = Api::EndpointToolGenerate,
      .like = Rich,
@@ -49,7 +50,7 @@ const CommandCase ShopCommands[] = {
      .send = [] { return Succeeded(Shop().Generate("1")); },
      .effect = DessertsInStock,
      .sendToAnother = [] { return Succeeded(Shop().Generate("2")); },
-     .told = Told{.refused = "", .pending = ""}},
+     .told = Told{.refused = "", .pending = LineIsBad}},
     {.name = "LevelUp",
      .path = Api::EndpointUpgradeLevel,
      .like = Rich,

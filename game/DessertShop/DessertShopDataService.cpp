@@ -16,6 +16,7 @@ namespace DessertShop {
 
 namespace {
 constexpr std::string_view NoHub = "后端未就绪: ";
+constexpr const char* LineIsBad = "网络连接不稳定，请检查网络后重试";
 
 DessertShopServerApi Server() {
     return DessertShopServerApi::CreateFromContainer();
@@ -89,7 +90,7 @@ void DessertShopDataService::TakeStock(const std::string& toolCode, int32_t stoc
 
 Command<SellResult> DessertShopDataService::Sell(const std::string& toolCode, int32_t quantity) {
     const auto sale = stock.Run(SendSale(toolCode, quantity), toolCode);
-    Tell(sale, {.pending = ""}, {}, Nothing);  // he may have left the shop by then
+    Tell(sale, {.pending = LineIsBad}, {}, Nothing);  // he may have left the shop by then
     return sale;
 }
 
@@ -119,7 +120,7 @@ CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, i
 
 Command<GenerateToolResult> DessertShopDataService::Generate(const std::string& toolCode) {
     const auto batch = stock.Run(SendBatch(toolCode), toolCode);
-    Tell(batch, {.pending = ""}, {}, Nothing);
+    Tell(batch, {.pending = LineIsBad}, {}, Nothing);
     return batch;
 }
 
