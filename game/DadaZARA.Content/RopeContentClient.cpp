@@ -84,8 +84,11 @@ void RopeContentClient::Serve(int ticket) {
     if (!subscribers.contains(ticket)) return;
     Subscriber& subscriber = subscribers[ticket];
     if (const RopePublishedEntry* entry = EntryOf(subscriber.number)) {
-        const std::string& key = subscriber.jobKey = FetchJob::KeyOf(*entry);
-        if (!jobs.contains(key)) jobs[key] = Application::Current().Start(RunJob(key, *entry));
+        const std::string key = subscriber.jobKey = FetchJob::KeyOf(*entry);
+        if (jobs.contains(key)) return;
+        const engine::Ref<RopeContentClient> self(this);
+        const engine::TaskHandle job = Application::Current().Start(RunJob(key, *entry));
+        if (self && job.Running()) jobs[key] = job;
     } else if (HasRemote() && !subscriber.refreshedOnce) {
         subscriber.refreshedOnce = true;
         RequestManifestFetch(true);
@@ -96,9 +99,8 @@ void RopeContentClient::Serve(int ticket) {
     }
 }
 
-// Whoever is told may load, cancel, or destroy this client.
+// A level that is on the device is delivered at once. Whoever is told may load, cancel, or destroy this client.
 Task RopeContentClient::RunJob(std::string key, RopePublishedEntry entry) {
-    co_await engine::NextFrame();
     FetchJob job(*this, entry);
     const RopeContentLoadResult result = co_await job.Run();
     jobs.erase(key);

@@ -47,8 +47,8 @@ public:
     // https, or http to this machine; without the slashes at its end.
     static std::optional<std::string> TryNormalizeBaseUrl(std::string_view baseUrl, std::string& error);
 
-    // ---- Loading. `done` is called once unless its ticket is cancelled: inside this call only with a refusal that is
-    // known already. Loads of one level share their work
+    // ---- Loading. `done` is called once unless its ticket is cancelled: inside this call with a level that is on
+    // the device, or a refusal that is known already. Loads of one level share their work
     using Done = std::function<void(const RopeContentLoadResult&)>;
     int LoadPublished(int number, Done done);
     void Cancel(int ticket);

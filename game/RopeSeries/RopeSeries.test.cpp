@@ -138,6 +138,19 @@ TEST(RopeSeries, WhoseLineBreaksIsToldSoAndNotThatHeIsTesting) {
     AwaitLevel(stage, 1);
 }
 
+TEST(RopeSeries, ANextLevelThatIsHereAlreadyOffersNothingToCancel) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    stage.Run(3);
+    stage.Tap("下一关");
+    while (Levels(stage).CurrentPublishedNumber() == 1) {
+        EXPECT_TRUE(stage.Has("重试") && !stage.Has("取消")) << Levels(stage).PublishedStatus();
+        stage.Run(stage.frameSeconds);
+    }
+}
+
 TEST(RopeSeries, ADoubleTapOnTheNextLevelLoadsIt) {
     GameStage stage;
     stage.LogInAs(Returning);
