@@ -151,6 +151,17 @@ TEST(RopeSeries, ANextLevelThatIsHereAlreadyOffersNothingToCancel) {
     }
 }
 
+TEST(RopeSeries, TheFirstBoardSaysWhichRopeToTake) {
+    GameStage stage({.language = "en-US"});
+    stage.LogInAs(Returning);
+    Enter(stage);
+    AwaitLevel(stage, 1);
+    stage.See("Start with the rope on top: move its ends to free holes. Clear of the other, it coils itself away.");
+    Levels(stage).LoadNextPublished();
+    AwaitLevel(stage, 2);
+    stage.See("Move the ends to free holes. A rope that crosses no other coils itself away.");
+}
+
 TEST(RopeSeries, ADoubleTapOnTheNextLevelLoadsIt) {
     GameStage stage;
     stage.LogInAs(Returning);

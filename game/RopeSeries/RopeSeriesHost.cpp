@@ -131,7 +131,9 @@ void RopeSeriesHost::WriteFooter() {
     if (solved && solved == World())
         advice = GetText("全部解开啦！涨潮前再来一关吧。");
     else if (advice.empty())
-        advice = GetText("把绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。");
+        advice = GetText(published.CurrentPublishedNumber() == 1
+                             ? "先把上面那根绳子的绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。"
+                             : "把绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。");
     hud->sideNote = Format(GetText("已解开 {0} 关"), published.PublishedCompletedNumbers().size());
 }
 
