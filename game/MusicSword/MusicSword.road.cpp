@@ -47,7 +47,7 @@ ROAD("music-sword") {
     Win(player, [&] { CutToTheEnd(player); });
     GoHome(player, "WinPanel");
 
-    Arrange(player, Gym, 30);
+    Arrange(player, Gym, 56);
     GoToVenue(player, Gym);
     player.Tap("图鉴").Picture("collection").Tap("CollectionPanel/close");
     StartRound(player);
