@@ -21,9 +21,12 @@ TEST(FlickedEnds, LandWhereOneThatIsHeldThereDoes) {
     const struct {
         int level, rope;
         bool isStart;
-        std::string socket;
-    } flicks[] = {
-        {3, 2, false, "m:3:-4"}, {60, 5, false, "m:5:-6"}, {120, 0, false, "m:4:3"}, {150, 3, true, "m:-3:6"}};
+        std::string socket, partnerSocket = "";  // the other end's, if it has been flicked there before
+    } flicks[] = {{3, 2, false, "m:3:-4"},
+                  {60, 5, false, "m:5:-6"},
+                  {120, 0, false, "m:4:3"},
+                  {150, 3, true, "m:-3:6"},
+                  {39, 4, false, "m:2:-6", "m:-2:4"}};
     const struct {
         const char* name;
         float shortest, longest, hitches;
@@ -44,24 +47,32 @@ TEST(FlickedEnds, LandWhereOneThatIsHeldThereDoes) {
             world.SetView(engine::Ref(&finger));
 
             engine::Random random(1);
-            const RopeHandle& end = *world.Handles.FindHandle(flick.rope, flick.isStart);
-            const Vec3 place = world.binding.PlaceOf(*world.binding.FindSocket(flick.socket));
-            const Vec2 from = *world.screen.Cam->ToScreen(end.Pin),
-                       to = *world.screen.Cam->ToScreen(place + Up * world.Settings().DragLift);
             const auto frame = [&](std::vector<RopePointerEvent> events) {
                 finger.events = std::move(events);
                 world.gestures.UpdateInput();
                 world.TickContentReplay(random.Chance(pace.hitches) ? 0.2f : random.Real(pace.shortest, pace.longest));
             };
-            frame({{0, RopePointerPhase::Down, from}});
-            for (const float part : {0.3f, 0.7f, 1.0f}) frame({{0, RopePointerPhase::Move, glm::mix(from, to, part)}});
-            frame({{0, RopePointerPhase::Up, to}});
-            for (int i = 0; i < 300 && world.gestures.IsPointerDragging(); ++i) {
-                frame({});
-                EXPECT_EQ(finger.sign, "") << "it may still land";
+            const auto expectToLand = [&](bool isStart, const std::string& socket) {
+                const RopeHandle& end = *world.Handles.FindHandle(flick.rope, isStart);
+                const Vec3 place = world.binding.PlaceOf(*world.binding.FindSocket(socket));
+                const Vec2 from = *world.screen.Cam->ToScreen(end.Pin),
+                           to = *world.screen.Cam->ToScreen(place + Up * world.Settings().DragLift);
+                frame({{0, RopePointerPhase::Down, from}});
+                for (const float part : {0.3f, 0.7f, 1.0f})
+                    frame({{0, RopePointerPhase::Move, glm::mix(from, to, part)}});
+                frame({{0, RopePointerPhase::Up, to}});
+                for (int i = 0; i < 300 && world.gestures.IsPointerDragging(); ++i) {
+                    frame({});
+                    EXPECT_EQ(finger.sign, "") << "it may still land";
+                }
+                EXPECT_EQ(end.SocketId, socket)
+                    << "level " << flick.level << ", " << pace.name << ": " << world.gestures.LastCancelReason;
+            };
+            if (!flick.partnerSocket.empty()) {
+                expectToLand(!flick.isStart, flick.partnerSocket);
+                for (int i = 0; i < 60; ++i) frame({});
             }
-            EXPECT_EQ(end.SocketId, flick.socket)
-                << "level " << flick.level << ", " << pace.name << ": " << world.gestures.LastCancelReason;
+            expectToLand(flick.isStart, flick.socket);
         }
 }
 

@@ -77,7 +77,7 @@ bool RopeGestures::IsTooEarly(Vec2 point) const {
 // Whether waiting still helps: the end comes nearer to where its finger left or, where only its rope's length forbids
 // to put it down, the rope pulls itself straight. Either may falter, as other ropes are in the way and frames uneven.
 bool RopeGestures::GetsThere() {
-    constexpr float Arrived = 0.01f, Noticeable = 0.01f, Patience = 0.15f, LongestPull = 1;
+    constexpr float Arrived = 0.01f, Noticeable = 0.01f, Patience = 0.4f, LongestPull = 1;
     const RopeHandle& handle = *drag->handle;
     Flight& flight = *drag->flight;
     const float way = Length(Horizontal(handle.Desired - handle.Pin)),
