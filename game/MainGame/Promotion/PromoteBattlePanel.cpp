@@ -248,7 +248,8 @@ void PromoteBattlePanel::DoConvert() {
     FriendDataService& friends = FriendDataService::Current();
     const auto battle = friends.Convert(relationId);
     battle.truth.Then(&friends, [panel = Ref(this), id = relationId](const auto& answer) {
-        if (panel && panel->isAwaitingVerdict && panel->relationId == id)
+        const bool isWatched = panel && panel->State() != PanelState::Started;  // it may be on its way out
+        if (isWatched && panel->isAwaitingVerdict && panel->relationId == id)
             panel->OnConvertKnown(answer);
         else
             TellOfBattle(id, answer);

@@ -246,6 +246,20 @@ TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {
     EXPECT_EQ(successes, (decltype(successes){{Relation("jmy").relationId, RelationStatus::Downline}}));
 }
 
+TEST_F(Battle, AWinIsToldOfAlthoughItsVerdictComesWhileTheScreenFades) {
+    stage.server.Delay(ConvertPath, 1s);
+    Begin("jmy");
+    PanelAnimationConfig slow = Panel().AnimationConfig();
+    slow.duration = 4;
+    Panel().SetAnimationConfig(slow);
+    FightBattle(stage);
+    stage.See("waiting");
+    Panels::Close(PanelType::PromoteBattlePanel);
+    ASSERT_TRUE(stage.RunUntil([] { return Relation("jmy").status == RelationStatus::Downline; }));
+    ASSERT_TRUE(stage.Has("PromoteBattlePanel"));
+    stage.See("获得下线");
+}
+
 TEST_F(Battle, AVerdictThatIsLateIsAwaitedOnTheSpot) {
     Begin("jmy");
     stage.server.Cut(ConvertPath);
