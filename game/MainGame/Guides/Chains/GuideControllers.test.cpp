@@ -556,6 +556,29 @@ TEST(GuideChains, TheCandleIsChosenByHandOnlyAmongOtherGifts) {
         }
 }
 
+// Between her café and the hand in the dark town neither her page nor a bright town flashes up.
+TEST(GuideChains, WhoGivesTheKeyIsNotSeenAgainAndTheTownComesDark) {
+    const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
+    Career stage;
+    stage.Forget(Apprentice, chain);
+    stage.SetMetrics(Apprentice, {{"ljh", 0}});
+    stage.server.Change(Apprentice, R"({"bag":{"02122":1}})");
+    stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
+    for (std::optional<Prompt> next; !next || next->name != thanks;) {
+        if (next) next->answer();
+        stage.Await("what comes next", [&] { return (next = NextPrompt(stage)).has_value(); });
+    }
+    stage.frameSeconds = 0.02;
+    stage.ReadStory();
+    const AbstractBasePanel& story = *Panels::Get(PanelType::StoryDialogPanel);
+    for (; !stage.Has("GuideOverlayPanel/hole"); stage.Frame()) {
+        const AbstractBasePanel* page = Panels::Get(PanelType::MyTeamPanel);
+        const bool isCovered = story.node.Active() && story.node.Get<CanvasGroup>()->Alpha() == 1;
+        ASSERT_TRUE(isCovered || !page || !page->node.Active());
+        ASSERT_TRUE(isCovered || LightOn(stage) < 0.65f);
+    }
+}
+
 TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
     const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
     Career stage;

@@ -124,7 +124,8 @@ void StoryDialogPanel::OnEnter() {
 
 // Whoever has talked leaves first, with his words: others, or he himself, may stand behind them.
 Tween StoryDialogPanel::PlayCustomExitAnimation(Callback) {
-    if (!Place() && hasShownFirstLine)
+    const bool isDarkBelow = !Place() || HubMoment::IsTutorialComing();  // which leads to a dark page
+    if (isDarkBelow && hasShownFirstLine)
         Veil::TakeOver(shade->node.InSubtree<Image>()->color, HubMoment::IsTutorialComing);
     shade->SetAlpha(0);
     return Sequence()
