@@ -146,6 +146,16 @@ TEST(Stage, LaysOutItsTables) {
     EXPECT_EQ(StageLayout::Of(3, 8).segments, 4);
 }
 
+TEST(Stage, NoHallLooksOpenBeforeTheServerHasSaidWhichIsHis) {
+    GameStage stage;
+    stage.server.Delay("/game/stage/progress", 3s);
+    stage.LogInAs(Returning).Open("StageMapPanel").See("Btn_3/waits", 1);
+    EXPECT_FALSE(stage.Has("arrow"));
+    stage.See("你在这里", 4);
+    EXPECT_TRUE(stage.Has("Btn_1/arrow"));
+    EXPECT_FALSE(stage.Has("Btn_2/arrow") || stage.Has("Btn_1/waits"));
+}
+
 TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {
     GameStage stage;
     stage.server.Change(Returning, R"({"stage":{"level":1,"tables":1,"people":4},"bag":{"03302":60}})");

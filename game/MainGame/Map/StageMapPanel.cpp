@@ -1,4 +1,5 @@
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Core/ShownData.h"
 #include "MainGame/Map/StageConfigService.h"
 #include "MainGame/Map/StageDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -9,7 +10,7 @@
 namespace MainGame {
 
 // The three halls, "Btn_1" to "Btn_3". Each leads to the one that the player has reached: only that one bears the mark
-// "here" and the arrow, and the others are pale.
+// "here" and the arrow, and the others are pale. Until the server has said which it is, none bears anything.
 class StageMapPanel : public BasePanel {
 public:
     static constexpr int ButtonCount = 3;
@@ -27,8 +28,11 @@ protected:
             levelButtons.push_back({button, level});
         }
     }
-    void OnEnter() override { Start(MarkPresentHall()); }
-    void OnResume() override { Start(MarkPresentHall()); }
+    void OnEnter() override {
+        StageDataService& stage = StageDataService::Current();
+        shown.Open(*this, &StageMapPanel::MarkPresentHall,
+                   {StageConfigService::Current(), stage, stage.arrivalChanged});
+    }
 
 private:
     static constexpr float PaleAlpha = 0.55f;
@@ -47,23 +51,24 @@ private:
         Panels::Load(PanelType::StagePanel);
     }
 
-    Task MarkPresentHall() {
-        co_await StageConfigService::Current().WaitLoaded();
-        co_await StageDataService::Current().EnsureLoaded();
+    void MarkPresentHall() {
         const std::optional<StageProgressModel>& progress = StageDataCache::Current().Progress();
         const StageLevelConfig* present =
             progress ? StageConfigService::Current().Find(progress->currentLevel) : nullptr;
+        const bool isAwaited = !progress && StageDataService::Current().Where() == Arrival::OnItsWay;
         for (const LevelButton& hall : levelButtons) {
             Node& card = hall.button->node;
             const bool isHere = present && present->bgName == Format("stage_{0}", hall.level);
             const bool isPale = present && !isHere;
             if (Node* mark = card.FindDeep("here")) mark->SetActive(isHere);
-            if (Node* arrow = card.FindDeep("arrow")) arrow->SetActive(!isPale);
+            if (Node* arrow = card.FindDeep("arrow")) arrow->SetActive(progress && !isPale);
+            if (Node* sign = card.FindDeep("waits")) sign->SetActive(isAwaited);
             card.GetOrAdd<CanvasGroup>().SetAlpha(isPale ? PaleAlpha : 1);
         }
     }
 
     std::vector<LevelButton> levelButtons;
+    ShownData shown;
 };
 
 REGISTER(StageMapPanel)
