@@ -279,8 +279,9 @@ void PromoteBattleScene::ShowStage(int index) {
 
 void PromoteBattleScene::ShowDoubts(Doubts kind, const std::string& person) {
     if (!doubts) return;
+    const char* ofBattle = kind == Doubts::Customer ? "-customer" : "-friend";
     for (Node* doubt : doubts->Children()) {
-        const Node* own = kind == Doubts::Distrust || person.empty() ? nullptr : doubt->Find(person);
+        const Node* own = kind == Doubts::Distrust ? nullptr : doubt->Find(person + ofBattle);
         for (Node* words : doubt->Children())
             words->SetActive(own ? words == own : words->Place() == static_cast<int>(kind));
     }

@@ -178,18 +178,25 @@ TEST_F(Battle, ItsPageIsSeenWithItsSkyOrAfterAShortWait) {
     EXPECT_EQ(alpha(), 1);
 }
 
-TEST_F(Battle, AManOfFewWordsDoubtsInFew) {
+TEST_F(Battle, AManOfFewWordsDoubtsInFewAndInOthersWhenAskedToJoinTheTeam) {
     stage.server.Edit(Rich, [](localserver::World&, localserver::Player& rich) {
         for (localserver::Relation& relation : rich.relations) relation.metric = 100;
     });
-    FriendDataService::Current().RefreshFromServer();
-    stage.Run(1);
-    for (const auto& [who, doubt] : {std::pair("wdt", "我想想。"), {"jmy", "让我再想想"}}) {
+    const auto hear = [&](const char* who, const char* doubt) {
+        FriendDataService::Current().RefreshFromServer();
+        stage.Run(1);
         Begin(who);
         stage.See(doubt);
         Panels::Close(PanelType::PromoteBattlePanel);
         stage.Gone("PromoteBattlePanel");
-    }
+    };
+    hear("wdt", "锅在火上。");
+    hear("jmy", "让我再想想");
+    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& rich) {
+        for (localserver::Relation& relation : rich.relations)
+            if (relation.friendCode == "wdt") relation.status = RelationStatus::Friend;
+    });
+    hear("wdt", "我想想。");
 }
 
 TEST_F(Battle, WhoIsAskedToJoinTheTeamDoubtsSomethingElseThanACustomer) {
