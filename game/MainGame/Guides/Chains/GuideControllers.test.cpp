@@ -805,6 +805,20 @@ TEST(Detours, WhoHasLostTheTasksBattleIsLedToALesson) {
     EXPECT_THAT(stage.FollowHand(), ElementsAre("main.train_button", "train.self"));
 }
 
+TEST(Detours, OnlyTheBattleForTheFirstMemberMayBeLostToLearnFromIt) {
+    for (const int order : {10, 12}) {
+        Career stage;
+        stage.SetMainTask(Returning, order);
+        stage.SetMetrics(Returning, {});
+        stage.Arrange(Returning, [](auto&, Account& account) { account.iq = account.aq = 1; });
+        stage.LogInAs(Returning);
+        stage.Attend();
+        stage.Tap("townTab").Tap("mainTask/前往");
+        const Names way = stage.FollowHand();
+        EXPECT_EQ(way.front() == "main.train_button", order == 12);
+    }
+}
+
 // ---- To a person
 
 TEST(GiftGuide, LeadsToWhoeverCanTakeOne) {

@@ -33,13 +33,14 @@ std::optional<Request> ToCustomerWithoutArea(const GameTaskItemModel& task) {
     return std::nullopt;
 }
 
-// His heart is full, but the battle would be lost. The first defeat explains this.
+// His heart is full, but the battle would be lost. The story lets a newcomer find that out by himself, when 高远 is to
+// join his team.
 std::optional<Request> ToLesson(const GameTaskItemModel& task) {
     const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
     if (!one || one->CurrentMetricValue() < one->metricMax) return std::nullopt;
     const auto challenge = FriendDataService::ChallengeOf(*one);
-    return challenge && !challenge->IsEnough() && ConvertFailure::HasHappened() ? std::optional(By("training"))
-                                                                                : std::nullopt;
+    const bool mayLose = task.triggerFriendCode == "zsf" && !ConvertFailure::HasHappened();
+    return challenge && !challenge->IsEnough() && !mayLose ? std::optional(By("training")) : std::nullopt;
 }
 
 std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
