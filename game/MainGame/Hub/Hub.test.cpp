@@ -300,6 +300,25 @@ TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
     EXPECT_TRUE(stage.Has("teamTab/dot"));
 }
 
+TEST(MainTaskWidget, LeadsToWhoeverWaitsWhileSomebodyIsAwayForIt) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
+        account.tasks.clear();
+        localserver::OpenMainTask(world, account, 17);
+        std::erase_if(account.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
+        for (auto& [id, venue] : account.venues) venue.unlocked = true;
+        const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);
+        const localserver::Time now = world.Now(), threeHours = 3 * 3600;
+        account.dispatches = {
+            {.id = "d", .relationId = zsf->id, .startedAt = now, .finishesAt = now + threeHours, .asked = threeHours}};
+    });
+    stage.LogInAs(Rich).See("mainTask/派遣中");
+    EXPECT_TRUE(stage["mainTask/time"].Text().starts_with("02:59")) << stage["mainTask/time"].Text();
+    stage.Tap("mainTask/派遣中").Run(1);
+    EXPECT_EQ(GuidanceRunner::Current().CurrentTaskGuidanceId(), "evt.friend.made");
+    stage.Tap("mapTab").See("有人在购物中心等你");
+}
+
 // Its channel may have died without a word, and nobody pushes the progress.
 TEST(MainTaskWidget, KnowsWhatWasDoneOnAnotherPageAMomentAgo) {
     GameStage stage;

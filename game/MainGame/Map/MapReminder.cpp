@@ -27,7 +27,7 @@ protected:
         const GameTaskItemModel* task = TaskManager::Current().CurrentMainTask();
         const bool lingers = task && task->status == TaskStatus::InProgress &&
                              Panels::IsPresent(PanelType::ZonePanel) &&
-                             !UIManager::Instance()->HasAnyActive(UILayerType::Window) && !IsOnItsWay(*task);
+                             !UIManager::Instance()->HasAnyActive(UILayerType::Window) && !JourneyFor(*task);
         if (!lingers || IsHeBusy()) return reminder.Rest();
         Lead([&] { return FindWayTo(*task); });
     }

@@ -85,6 +85,7 @@ Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task
 
 void MainTaskWidget::OnCreated() {
     actionButton->clicked.Add({this, &MainTaskWidget::OnClickAction});
+    journey->ended.Add({this, &MainTaskWidget::Render});
     usualSprite = actionButton->sprite;
     usualPressedSprite = actionButton->pressedSprite;
 }
@@ -145,6 +146,7 @@ void MainTaskWidget::ShowNone(Arrival tasks) {
     titleText->SetText(isLate ? GetText("任务还没有送到") : tasks == Arrival::There ? GetText(labelEmpty) : "");
     progressText->SetText("");
     progressBar->SetValue(0);
+    journey->Hide();
     actionButton->SetText(GetText("重试"));
     actionButton->SetInteractable(isLate);
 }
@@ -171,7 +173,9 @@ void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
     titleText->SetText(TaskManager::Current().GetTitle(task));
     progressText->SetText(hasTarget ? fmt::format("{}/{}", task.currentProgress, task.targetValue) : "-");
     progressBar->SetValue(std::clamp(share, 0.0f, 1.0f), isSameTask ? CountingSeconds : 0);
-    actionButton->SetText(isDone ? GetText("领取") : IsOnItsWay(task) ? GetText("派遣中") : GetText("前往"));
+    const ActiveDispatchModel* away = isDone ? nullptr : JourneyFor(task);
+    actionButton->SetText(isDone ? GetText("领取") : away ? "" : GetText("前往"));
+    away ? journey->Show("派遣中", DispatchDataService::GetRemainingSeconds(away)) : journey->Hide();
     actionButton->SetInteractable(isDone || task.status == TaskStatus::InProgress);
 
     const std::vector<RewardItem>& rewards = task.rewardConfig.rewards;

@@ -5,6 +5,7 @@
 #include "MainGame/Core/Arriving.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Guides/IdleReminder.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "assets/Operation.h"
@@ -19,8 +20,8 @@ namespace MainGame {
 class MainTaskWidget : public Element {
 public:
     DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, details, afterword,
-             waiting, claiming, labelEmpty, idleReminderReference, idleThresholdSeconds, idleDisplayDurationSeconds,
-             breatheScale, breatheDuration)
+             waiting, claiming, journey, labelEmpty, idleReminderReference, idleThresholdSeconds,
+             idleDisplayDurationSeconds, breatheScale, breatheDuration)
 
 protected:
     void OnCreated() override;
@@ -50,10 +51,11 @@ private:
     Ref<Label> titleText, progressText;
     Ref<ProgressBar> progressBar;
     Ref<Button> actionButton;
-    Ref<Control> reward;          // the first one, as icon and number
-    Ref<Node> details;            // a task's progress
-    Ref<Label> afterword;         // what is said when the last one is done
-    Ref<Node> waiting, claiming;  // for the tasks, and on the button
+    Ref<Control> reward;              // the first one, as icon and number
+    Ref<Node> details;                // a task's progress
+    Ref<Label> afterword;             // what is said when the last one is done
+    Ref<Node> waiting, claiming;      // for the tasks, and on the button
+    Ref<RelationStatusLine> journey;  // on the button, while somebody is away for the task
     std::string usualSprite, usualPressedSprite;
     std::string labelEmpty = "暂无主线任务";
     AssetReference<Template> idleReminderReference;

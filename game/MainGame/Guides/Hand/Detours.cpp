@@ -7,6 +7,7 @@
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Map/SceneDataService.h"
+#include "MainGame/Map/ZonePanel.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
@@ -53,19 +54,30 @@ std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
     return By(mail == MailboxErrand::TargetMailState::Claimable ? "capsule_ticket" : "capsule_shop");
 }
 
+// There is nothing else to do for the task.
+std::optional<Request> ToWhoeverWaitsMeanwhile(const GameTaskItemModel& task) {
+    const auto* map = JourneyFor(task) ? Panels::Get<ZonePanel>(PanelType::ZonePanel) : nullptr;
+    const std::string scene = map ? map->SceneWhereSomebodyWaits() : "";
+    if (scene.empty()) return std::nullopt;
+    Request request = By("meeting");
+    request.runtimeTargetScene = scene;
+    return request;
+}
+
 }  // namespace
 
 std::optional<Request> FindDetour(const GameTaskItemModel& task) {
-    for (const auto find : {ToCustomerWithoutArea, ToLesson, ToCapsule})
+    for (const auto find : {ToCustomerWithoutArea, ToLesson, ToCapsule, ToWhoeverWaitsMeanwhile})
         if (const std::optional<Request> detour = find(task)) return detour;
     return std::nullopt;
 }
 
-bool IsOnItsWay(const GameTaskItemModel& task) {
+const ActiveDispatchModel* JourneyFor(const GameTaskItemModel& task) {
     const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
     const auto* journey = one ? DispatchDataService::Current().TryGetActiveDispatch(one->relationId) : nullptr;
-    return journey && journey->status != DispatchDataService::ReadyToClaim &&
-           std::ranges::count(task.triggerEventTypes, "evt.dispatch.claimed") > 0;
+    const bool isFor = journey && journey->status != DispatchDataService::ReadyToClaim &&
+                       std::ranges::count(task.triggerEventTypes, "evt.dispatch.claimed") > 0;
+    return isFor ? journey : nullptr;
 }
 
 std::string SceneOf(const GameTaskItemModel& task) {
