@@ -5,6 +5,7 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
+#include "MainGame/Mail/MailService.h"
 #include "MainGame/Map/ZonePanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataCache.h"
@@ -529,6 +530,32 @@ TEST(RewardReminder, LeavesWhoeverHasSeenTheRewardInTheTownAlone) {
     stage.Tap("mapTab").Run(2);
     EXPECT_FALSE(stage.Has("wayToReward"));
     stage.See("wayToReward", 10);
+}
+
+TEST(AfterwordReminder, PointsAtTheTownsLetterAndTheNextDayAtTheMap) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    const auto pointsAt = [&stage](const char* button) {
+        return ScreenBox(stage[button].node).Contains(ScreenBox(stage["wayOn/fingertip"].node).Centre());
+    };
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 24);
+        player.tasks.back().status = TaskStatus::Completed;
+    });
+    stage.LogInAs(Rich).Tap("mainTask/领取").Tap("ItemObtainedWindow/收下").See("在邮件里");
+    stage.See("wayOn", 6);
+    EXPECT_TRUE(pointsAt("mail"));
+    EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
+    stage.Gone("wayOn", 6).Run(15);
+    EXPECT_FALSE(stage.Has("wayOn")) << "once is enough";
+
+    MailService::Current().MarkAllRead();
+    stage.Run(15);
+    EXPECT_FALSE(stage.Has("wayOn")) << "he has been shown something today";
+    stage.Kill(), stage.Skip(24h), stage.Restart(), stage.Arrive();
+    stage.Tap("SelectionsWindow/关闭").See("wayOn", 30);
+    EXPECT_TRUE(pointsAt("mapTab"));
 }
 
 TEST(MainTaskWidget, RemindsOfNothingThatIsOver) {

@@ -134,7 +134,10 @@ void MainGameEntry::BuildScene() {
         {"notifications", [] { LocalNotificationManager::Current().InitializeForSession(); }},
         {"owed wins", [this] { SendOwedWins(node); }},
         {"guides", [this] { AddGuideControllers(); }},
-        {"reminders", [] { Panels::Load("RewardReminder"), Panels::Load("MapReminder"); }},
+        {"reminders",
+         [] {
+             for (const char* reminder : {"RewardReminder", "MapReminder", "AfterwordReminder"}) Panels::Load(reminder);
+         }},
         {"pop-ups", [this] { modal.Register(); }},
     };
     RunGuardedSteps("[MainGameEntry] 场景构建步骤失败: ", steps);

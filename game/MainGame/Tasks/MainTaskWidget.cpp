@@ -2,7 +2,6 @@
 
 #include <fmt/ranges.h>
 
-#include "GameServerApi/People/MailTextResolver.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataCache.h"
@@ -12,8 +11,8 @@
 #include "MainGame/Guides/Hand/GuideSteps.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
-#include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
+#include "MainGame/Tasks/Afterword.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "MainGame/Tasks/TaskTrace.h"
 #include "MainGame/Team/DispatchDataService.h"
@@ -127,7 +126,7 @@ void MainTaskWidget::Render() {
     details->SetActive(task != nullptr);
     actionButton->node.SetActive(task || isLate);
     afterword->node.SetActive(!task && tasks == Arrival::There);
-    if (afterword->node.Active()) afterword->SetText(Afterword());
+    if (afterword->node.Active()) afterword->SetText(Afterword::Find().text);
     waiting->SetActive(!task && tasks == Arrival::OnItsWay);
     ShowClaiming(TaskManager::Current().IsClaiming());
     task ? ApplyTask(*task) : ShowNone(tasks);
@@ -149,17 +148,6 @@ void MainTaskWidget::ShowNone(Arrival tasks) {
     journey->Hide();
     actionButton->SetText(GetText("重试"));
     actionButton->SetInteractable(isLate);
-}
-
-// The town says its thanks by mail. After that there are still people to meet.
-std::string MainTaskWidget::Afterword() {
-    const auto isThanks = [](const MailModel& mail) {
-        return mail.typeIdentifier == "main_line_done" && mail.status == MailStatus::Unread;
-    };
-    if (std::ranges::any_of(MailService::Current().Mails(), isThanks)) return GetText("小镇给你写了一封信，在邮件里");
-    const auto meeting = FriendStoryPlayer::Current().TryGetNextFirstMeetScene();
-    if (!meeting || !OnboardingProgressCache::Current().Progress) return GetText("往后的午后，由你自己安排");
-    return Fill(GetText("{{place}}里还有没见过的人，去打个招呼吧"), {{"place", GetText(meeting->info->triggerScene)}});
 }
 
 void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {

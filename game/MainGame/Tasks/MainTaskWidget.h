@@ -36,7 +36,6 @@ private:
     void Render();
     void ShowClaiming(bool isClaiming);
     void ShowNone(Arrival tasks);
-    static std::string Afterword();
     void ApplyTask(const GameTaskItemModel& task);
     void OnTaskCompleted(const TaskCompletedUiSignal& signal);
     void OnLanguageChanged(const LocalizationLanguageChangedSignal&);
