@@ -48,8 +48,8 @@ public:
     virtual bool IsItemAimed() const { return false; }     // then a tap on the board means another thing than a move
     virtual float RevivalGives(Loss) const { return 30; }  // seconds, or lives: what the fail panel promises
     virtual int32_t RevivalHolds() const { return INT32_MAX; }  // points: no more can be won until it ends
-    virtual int32_t PointsMissing() const { return 0; }    // where a round is lost for these, the fail panel says so
-    virtual std::string HowItWent() const { return {}; }   // for the win panel, where there is no reward to show
+    virtual int32_t PointsMissing() const { return 0; }   // where a round is lost for these, the fail panel says so
+    virtual std::string HowItWent() const { return {}; }  // for the win panel, where there is no reward to show
 
     // What is still to be seen when the round is won: the win panel waits for it, and nobody can leave meanwhile. It is
     // for the one who shows it to set, the manager or a panel. It never waits for a pause to end.
