@@ -555,6 +555,19 @@ TEST(DessertShop, NobodyIsLedPastANewCookerThatHeHasNotFetched) {
     stage.Tap("Grid_02/claim").Tap("BaseUnlockTipPanel/go").See("先回到地图");
 }
 
+TEST(DessertShop, WhoFetchesANewCookerInHisOwnTimeIsStillLedOut) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"shop":{"unlocked":true,"level":2,"basicClaimed":[1]}})");
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 3);
+    });
+    Enter(stage.LogInAs(Rich));
+    stage.See("GuidanceTipPanel/hint");
+    stage.Gone("GuidanceTipPanel/hint", 40);
+    stage.Tap("vacancy2").Tap("Grid_02/claim").Tap("BaseUnlockTipPanel/go").See("先回到地图");
+}
+
 TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
     OpenShop stage;
     const Senses senses(stage);

@@ -190,6 +190,7 @@ void DessertShopManager::ApplyStatus() {
     if (!DessertShopDataCache::Current().IsLoaded()) return;  // after a logout
     const ManagementStatusModel& status = CachedStatus();
     const bool opens = status.unlocked && !floor.GameAvailable();
+    const int cookers = floor.AvailableCookerCount();
     if (status.basic) SetLevel(status.basic->shopLevel);
     floor.ApplyStatus(status);
     Log::Verbose("[DessertShopManager] 厨具可用性已刷新：{}/{} 可用（unlocked && claimed）",
@@ -199,7 +200,8 @@ void DessertShopManager::ApplyStatus() {
     Log::Info("[DessertShopManager] 经营态: shopId={}, unlocked={}, shopLevel={}, pendingRewards={}", status.shopId,
               status.unlocked, currentLevel, status.pendingRewards ? "non-empty" : "null");
     status.unlocked ? modal.MarkReady() : TryStartOnboarding();
-    if (opens) OnTaskCacheUpdated();
+    // What called him away may have waited for the cooker that he has fetched.
+    if (opens || floor.AvailableCookerCount() > cookers) OnTaskCacheUpdated();
 }
 
 std::optional<double> DessertShopManager::NextUpgradeCost() const {
