@@ -568,6 +568,27 @@ TEST(DessertShop, WhoFetchesANewCookerInHisOwnTimeIsStillLedOut) {
     stage.Tap("vacancy2").Tap("Grid_02/claim").Tap("BaseUnlockTipPanel/go").See("先回到地图");
 }
 
+TEST(DessertShop, NobodyIsLedBackToACookerThatIsOnItsWay) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.server.Change(Rich, R"({"shop":{"unlocked":true,"level":2,"basicClaimed":[1]}})");
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 3);
+    });
+    Enter(stage.LogInAs(Rich));
+    stage.See("GuidanceTipPanel/hint");
+    stage.Tap("vacancy2").See("收下这份奖励");
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.Tap("Grid_02/claim");
+    for (int second = 0; second < 25; ++second) {
+        stage.Run(1);
+        ASSERT_FALSE(stage.Has("GuidanceTipPanel/hint")) << second << GuideRoad::PointedAt();
+    }
+    stage.server.ForgetTroubles();
+    stage.Tap("BaseUnlockTipPanel/go").See("先回到地图");
+}
+
 TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
     OpenShop stage;
     const Senses senses(stage);

@@ -445,6 +445,7 @@ Task DessertShopManager::TryGuideReturnToMain() {
     while (true) {
         co_await NextFrame();           // the claim that has brought the task ends whatever guidance runs
         co_await UntilScreenIsClear();  // and shows its reward first
+        co_await Until([this] { return !opInFlight; });  // a cooker may be on its way to him, however long that takes
         co_await Until([this] { return CanGrow(); }, LimitSeconds);
         if (!IsDueOutside()) co_return;
         const std::vector<GuidanceRunner::Request> detour = WayToNewCooker();
