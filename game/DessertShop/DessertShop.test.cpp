@@ -41,6 +41,17 @@ void LeaveByErrorWindow(GameStage& stage, const std::string& text) {
     stage.Tap("确认").See("ZonePanel");
 }
 
+// His task lies outside, and the hand shows him the cooker first.
+void EnterWithACookerToFetch(GameStage& stage) {
+    stage.server.Change(Rich, R"({"shop":{"unlocked":true,"level":2,"basicClaimed":[1]}})");
+    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 3);
+    });
+    Enter(stage.LogInAs(Rich));
+    stage.See("GuidanceTipPanel/hint");
+}
+
 void Ask(GameStage& stage) {
     SelectionsWindow::Open({"title", "words", {{"answer", {&stage.App(), [] {}}}}}, {.cannotWait = true});
 }
@@ -542,13 +553,7 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
 
 TEST(DessertShop, NobodyIsLedPastANewCookerThatHeHasNotFetched) {
     GameStage stage;
-    stage.server.Change(Rich, R"({"shop":{"unlocked":true,"level":2,"basicClaimed":[1]}})");
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        OpenMainTask(world, player, 3);
-    });
-    Enter(stage.LogInAs(Rich));
-    stage.See("GuidanceTipPanel/hint");
+    EnterWithACookerToFetch(stage);
     stage.Run(0.5);
     EXPECT_EQ(GuideRoad::PointedAt(), "dessert_vacancy2");
     stage.Tap("vacancy2").See("收下这份奖励");
@@ -557,13 +562,7 @@ TEST(DessertShop, NobodyIsLedPastANewCookerThatHeHasNotFetched) {
 
 TEST(DessertShop, WhoFetchesANewCookerInHisOwnTimeIsStillLedOut) {
     GameStage stage;
-    stage.server.Change(Rich, R"({"shop":{"unlocked":true,"level":2,"basicClaimed":[1]}})");
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        OpenMainTask(world, player, 3);
-    });
-    Enter(stage.LogInAs(Rich));
-    stage.See("GuidanceTipPanel/hint");
+    EnterWithACookerToFetch(stage);
     stage.Gone("GuidanceTipPanel/hint", 40);
     stage.Tap("vacancy2").Tap("Grid_02/claim").Tap("BaseUnlockTipPanel/go").See("先回到地图");
 }
@@ -571,13 +570,7 @@ TEST(DessertShop, WhoFetchesANewCookerInHisOwnTimeIsStillLedOut) {
 TEST(DessertShop, NobodyIsLedBackToACookerThatIsOnItsWay) {
     GameStage stage;
     stage.frameSeconds = 0.1;
-    stage.server.Change(Rich, R"({"shop":{"unlocked":true,"level":2,"basicClaimed":[1]}})");
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        OpenMainTask(world, player, 3);
-    });
-    Enter(stage.LogInAs(Rich));
-    stage.See("GuidanceTipPanel/hint");
+    EnterWithACookerToFetch(stage);
     stage.Tap("vacancy2").See("收下这份奖励");
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
     stage.Tap("Grid_02/claim");

@@ -133,6 +133,13 @@ struct Battle : testing::Test {
     }
     static PromoteBattlePanel& Panel() { return *Panels::Get<PromoteBattlePanel>(PanelType::PromoteBattlePanel); }
     void Begin(const char* code) { stage.Open("PromoteBattlePanel", Relation(code).relationId); }
+    // The server has judged, but its answer is lost, and the line stays dead.
+    void LoseTheVerdict() {
+        stage.server.Cut(ConvertPath);
+        FightBattle(stage);
+        ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
+        stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    }
 };
 
 TEST_F(Battle, LiftingOverTheButtonReleasesAndLiftingElsewhereNeedsATap) {
@@ -269,10 +276,7 @@ TEST_F(Battle, AWinIsToldOfAlthoughItsVerdictComesWhileTheScreenFades) {
 
 TEST_F(Battle, AVerdictThatIsLateIsAwaitedOnTheSpot) {
     Begin("jmy");
-    stage.server.Cut(ConvertPath);
-    FightBattle(stage);
-    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
-    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    LoseTheVerdict();
     stage.See("回音还在路上，请稍等", 4);
     stage.SeeToast("操作进行中").Run(1);
     EXPECT_TRUE(stage.Has("PromoteBattlePanel/waiting"));
@@ -291,10 +295,7 @@ TEST_F(Battle, NobodyLeavesBetweenALateDefeatAndItsReasons) {
     UserProfileRefresher::Refresh();
     stage.Run(1);
     Begin("lcy");
-    stage.server.Cut(ConvertPath);
-    FightBattle(stage);
-    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
-    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    LoseTheVerdict();
     stage.SeeToast("操作进行中").See("PromoteBattlePanel/btn_close");
     stage.server.ForgetTroubles();
     stage.Gone("PromoteBattlePanel/waiting", 40);
@@ -305,10 +306,7 @@ TEST_F(Battle, NobodyLeavesBetweenALateDefeatAndItsReasons) {
 TEST_F(Battle, AnOutageCostsNoSecondBattle) {
     const FriendViewData jmy = Relation("jmy");
     stage.Open(PanelType::MyTeamPanel, MyTeamPanelContext{jmy.relationId, "jmy", jmy.npcConfig}).Tap("btn_upgrade");
-    stage.server.Cut(ConvertPath);
-    FightBattle(stage);
-    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
-    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    LoseTheVerdict();
     stage.SeeToast("操作进行中").Tap("PromoteBattlePanel/btn_close").Gone("PromoteBattlePanel");
     EXPECT_TRUE(successes.empty());
     stage.See("btn_upgrade/waiting");
@@ -322,10 +320,7 @@ TEST_F(Battle, AnOutageCostsNoSecondBattle) {
 
 TEST_F(Battle, AWinIsToldAlsoToWhoIsJustLeaving) {
     Begin("jmy");
-    stage.server.Cut(ConvertPath);
-    FightBattle(stage);
-    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
-    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    LoseTheVerdict();
     stage.SeeToast("操作进行中").See("PromoteBattlePanel/btn_close");
     stage.server.ForgetTroubles();
     const char* roster = "/game/friend/friend_downlines";
