@@ -15,7 +15,7 @@ void EnterFlourishingShop(Player& player) {
 
 ROAD("dessert") {
     // The first visit: the main task leads in, and the shop's own guide to the first sale.
-    player.LogInAs(Apprentice).Tap("mainTask/action").See(GetText("回自己的甜品店看看"));
+    player.LogInAs(Apprentice).Tap("mainTask/action").See(GetText("到自己的甜品店看看"));
     Enter(player);
     player.Picture("shutter").See("StoryDialogPanel");
     player.Run(1.5);
