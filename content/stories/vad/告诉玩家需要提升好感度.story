@@ -27,6 +27,8 @@
 @ljh/smile 等好感度慢慢涨起来，他自然愿意听你说正事。
 | Once he's warmed to you, he'll be glad to hear what you're working on.
 ~ ui_load("MyTeamPanel")
-@ljh/laugh 看，以后在这儿找他。先回吧台帮我理理瓶子，赢来的热拿铁正好送他！
-| See, this is where you'll find him. Now back to the counter: help me sort my bottles, and win a hot latte for him!
+@ljh/laugh 看，以后在这儿找他。不过送他的热拿铁，得先赢一杯。
+| See, this is where you'll find him. But first there's a hot latte to win for him.
+@ljh/smile 左上角的小箭头，直通我的吧台。快来帮我理理瓶子！
+| The little arrow at the top left comes straight back to my counter. Come and help me sort the bottles!
 -> DONE
