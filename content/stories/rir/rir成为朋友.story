@@ -27,10 +27,10 @@
 | You look after the whole town. Who looks after you?
 @ljh/calm ……我还真没想过。
 | ...I never thought about it.
-她踮起脚，从熟客的架子上取下一只空杯子，写上你的名字。
-| She stands on tiptoe, takes a blank mug down from the regulars' shelf and writes your name on it.
-@ljh/smile 客人用纸杯，朋友用这个。以后累了就来，我累了也找你。
-| Paper cups are for customers. This one's for a friend. Come when you're tired, and I'll come to you when I am.
+@ljh/smile 等等，我够得着……写上你的名字。客人用纸杯，朋友用这个。
+| Wait, I can reach it... There, your name's on it. Customers get paper cups. Friends get a mug.
+@ljh/calm 以后累了就来，我累了也找你。
+| Come when you're tired, and I'll come to you when I am.
 @ljh/laugh 说好了哦，四点见！
 | It's a deal, then. See you at four!
 -> DONE

@@ -1,8 +1,8 @@
 // Why a runner became a coach, and where the cake comes from.
 === 跑道 ===
 …… # bg:海边 # hideConversation:1.2
-高远带你沿着海堤慢跑。离灯塔还有四百米，他停下了。
-| Gao Yuan takes you jogging along the sea wall. Four hundred metres short of the lighthouse, he stops.
+海堤上，脚步声一前一后。离灯塔还有四百米，前面的停了。
+| Footsteps along the sea wall, one pair behind the other. Four hundred metres short of the lighthouse, the first pair stops.
 @zsf/calm 我每天都跑到这儿，然后掉头。七年了。
 | I run as far as this every day, and then I turn round. Seven years now.
 @zsf/worry 那年省里决赛，最后一圈，我领先。然后膝盖“啪”的一声。
@@ -35,8 +35,10 @@
     @zsf/smile 学员开口，教练没有不答应的道理。跟上，注意呼吸。
     | A coach can't say no to that. Stay with me, and mind your breathing.
 
-你们一起把手按在灯塔的墙上。他低头看了很久的秒表。
-| Together you lay your hands on the lighthouse wall. He looks at his stopwatch for a long time.
+你们一起把手按在灯塔的墙上。
+| Together you lay your hands on the lighthouse wall.
+@zsf/worry （低头看秒表，看了很久）
+| (Looks at his stopwatch for a long time)
 @zsf/laugh 七年零六分钟。个人最好成绩！
 | Seven years and six minutes. A personal best!
 -> DONE

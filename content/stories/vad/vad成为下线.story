@@ -1,7 +1,7 @@
 === 起跑线 ===
 …… # bg:健身房 # hideConversation:1
-高远从柜子最深处，翻出一根掉了漆的接力棒。
-| From the very back of his locker, Gao Yuan digs out a relay baton with the paint worn off.
+@zsf/smile 柜子最里头……找到了！我的接力棒，漆都掉光了。
+| Back of the locker... got it! My relay baton. Most of the paint's gone.
 @zsf/calm 我以前不爱跑接力。自己摔了也就算了，我怕连累别人。
 | I never liked relays. Falling on my own was one thing. I was scared of taking others down with me.
 
@@ -14,8 +14,8 @@
     @zsf/calm 我看得出来。摔过的人，扶别人的时候手特别稳。
     | I could tell. People who've fallen have the steadiest hands when they help you up.
 
-他握住一头，把另一头递到你面前。
-| He takes one end, and holds the other out to you.
+@zsf/smile 来，你握住那一头。
+| Here. You take the other end.
 @zsf/smile 交接棒的诀窍是：不回头，相信后面那个人一定会到。
 | The secret of a good handover is not looking back. You just trust that they'll be there.
 @self 我会到的。四点整。

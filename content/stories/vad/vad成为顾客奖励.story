@@ -1,14 +1,12 @@
 === 第一单 ===
-高远在订单上签了名，用力得纸都凹了下去。 # bg:健身房
-| Gao Yuan signs the order so hard that it dents the paper.
+订单上是高远的签名，用力得纸都凹了下去。 # bg:健身房
+| Gao Yuan's signature is on the order, written so hard that it dents the paper.
 @zsf/laugh 一号顾客！我这辈子总算拿了个第一。
 | Customer number one! I finally came first in something.
 @zsf/smile 按队里的规矩，开张要发奖牌。我没有奖牌，这个给你。
 | Team rules say a first win gets a medal. I'm out of medals, so have this.
-是他的备用哨子，绳子已经洗得发白。
-| It is his spare whistle. The cord has been washed nearly white.
-@zsf/smile 试试？声音很正。
-| Give it a go. It has a good honest tone.
+@zsf/smile 备用哨子，绳子都洗白了。试试？声音很正。
+| My spare whistle, cord washed white and all. Give it a go. It has a good honest tone.
 
 * [（使劲吹一声）]
   | (Blow it, hard)

@@ -8,8 +8,8 @@
   | Try it on me.
     @zsf/smile 队长，你今天过得怎么样？
     | Captain, how's your day been?
-    他紧紧抿着嘴，脸都憋红了，一直听你说完。
-    | He clamps his mouth shut, turns slowly red, and hears you out to the end.
+    @zsf/worry （抿紧嘴，憋红了脸，听你说完）……呼！
+    | (Clamps his mouth shut, turns red and hears you out) ...Phew!
 * [闭嘴那部分，你行吗？]
   | Can you manage the second part?
     @zsf/worry 目前的纪录是九秒。每天都在进步。

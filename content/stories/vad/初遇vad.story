@@ -32,10 +32,8 @@ VAR 保密 = false
 -> 叉子
 
 === 叉子 ===
-他把盘子推到桌子中间，又递过来一把叉子。
-| He slides the plate to the middle of the table and holds out a second fork.
-@zsf/calm 来，分你一半。
-| Here. Half of it's yours.
+@zsf/calm 来，盘子放中间，叉子给你。分你一半。
+| Here. Plate in the middle, a fork for you. Half of it's yours.
 
 * [那我就不客气了。]
   | Don't mind if I do.

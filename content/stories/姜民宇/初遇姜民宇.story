@@ -30,8 +30,8 @@
     @jmy/calm 啊……那等我去了，替你多看两眼，回来讲给你听。
     | Oh... Then when I go, I'll look twice, and tell you what you missed.
 
-他在小票背面画了一只小船，塞进你的袋子。
-| He draws a little boat on the back of your receipt and tucks it into the bag.
+@jmy/smile 小票别扔！背面画一只小船……好啦，这就是船票！
+| Keep the receipt! One little boat on the back... and it's a ticket!
 @jmy/laugh 凭这张票，可以随时来找我聊天。永久有效！
 | Good for one chat, any time. Never expires!
 -> DONE

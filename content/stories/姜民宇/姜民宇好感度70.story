@@ -1,7 +1,7 @@
 === 码头 ===
 …… # bg:海边 # hideConversation:1
-姜民宇坐在码头上，抱着一只贴着“船票”的玻璃罐。硬币满到了瓶口。
-| Jiang Minyu sits on the pier, hugging a jar labelled TICKET. The coins come right up to the lid.
+码头上有一只玻璃罐，贴着“船票”。硬币满到了瓶口。
+| On the pier stands a jar labelled TICKET. The coins come right up to the lid.
 @jmy/calm 跟你说个秘密。其实去年春天就攒够了。
 | Want to know a secret? I've had enough since last spring.
 @jmy/worry 每次一满，我就换一只更大的罐子。这是第三只。
@@ -16,10 +16,10 @@
     @jmy/worry 顾爷爷的报纸要留，陆肖的饭团要热四十秒。我走了，谁记得呀？
     | Somebody has to save Grandpa Gu's paper. Lu Xiao's rice ball needs forty seconds. Who'd remember?
 
-渡船鸣了一声笛，慢慢离了岸。他的眼睛一直跟着它。
-| The ferry hoots and slides away from the pier. His eyes go with it.
-@jmy/worry 又走了一班。
-| There goes another one.
+渡船鸣了一声笛，慢慢离了岸。
+| The ferry hoots and slides away from the pier.
+@jmy/worry （望着它走远）又走了一班。
+| (Watching it go) There goes another one.
 
 * [船也是会开回来的。]
   | Boats come back too, you know.

@@ -5,10 +5,8 @@
 | To deliver the tea. Then you come back, and we'll have saved you a cup.
 @jmy/calm 有地方去，还有人等。原来我缺的不是船票钱。
 | Somewhere to go, and somebody waiting. So it was never the fare I was short of.
-他把玻璃罐倒在柜台上，硬币哗啦啦滚了一桌。
-| He upends the jar. Coins go rolling all over the counter.
-@jmy/smile 船票，现在就买！
-| One ticket, please. Right now!
+@jmy/smile （哗啦啦倒出一罐硬币）船票，现在就买！
+| (Empties a jar of coins on the counter) One ticket, please. Right now!
 
 * [买单程还是往返？]
   | Single or return?

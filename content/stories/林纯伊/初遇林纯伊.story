@@ -14,8 +14,8 @@
     @lcy/smile 音量很好，问题也很好。
     | An excellent volume, and an excellent question.
 
-她看也不看，从身旁抽出一本薄薄的书：《云的名字》。
-| Without looking, she draws a thin book from the shelf beside her: "The Names of Clouds."
+@lcy/calm （看也不看，抽出一本薄薄的书）《云的名字》。
+| (Draws out a thin book without looking) "The Names of Clouds."
 @lcy/calm 它没有任何用处。读完以后，您只会多抬几次头。
 | It is of no use whatever. All that will happen is that you look up more often.
 
@@ -28,8 +28,8 @@
     @lcy/laugh 淡积云，第十二页。您看，已经起效了。
     | Fair-weather cumulus, page twelve. You see, it's working already.
 
-她在书里夹了一枚旧书签，在借书卡上写下你的名字。 # showItem:02103
-| She slips an old bookmark between the pages and writes your name on the card.
+@lcy/calm 书签夹好了。借书卡上，您的名字也写好了。 # showItem:02103
+| I have put in a bookmark. Your name is on the card already.
 @lcy/smile 我叫林纯伊。下一本我已经想好了，所以您一定会再来的。
 | I am Lin Chunyi. I have already chosen your next one, so you will certainly be back.
 -> DONE

@@ -31,6 +31,6 @@
     @lcy/smile 这是一个作者能听到的最好的话。我今晚就写。
     | That is the best thing an author can be told. I shall write it tonight.
 
-她在空白的借书卡上盖了章。盖歪了，这还是头一回。
-| She stamps the blank card. For the first time in her career, it goes on crooked.
+@lcy/smile （在空白的借书卡上盖章）……歪了。这还是头一回。
+| (Stamps the blank card) ...Crooked. That is a first.
 -> DONE

@@ -17,8 +17,8 @@
 
 @lcy/worry 还有，外面不比馆里，我得练习大声说话。请您站远一些。
 | Also, it is noisier outside, so I must practise raising my voice. Kindly stand back.
-她深深吸了一口气。
-| She takes a very deep breath.
+@lcy/calm （深深吸了一口气）
+| (Takes a very deep breath)
 @lcy/laugh 我加入。
 | I'm in.
 音量和平常人说话差不多。整个阅览室都震惊地抬起了头。

@@ -1,7 +1,7 @@
 // The player has given 林小满 the candle; she has a key to give in return.
 === 烛光 ===
-林小满划亮火柴。屋子里慢慢有了晒过的被子和烤面包的味道。 # bg:咖啡厅 # showItem:02122
-| Lin Xiaoman strikes a match. Slowly the room begins to smell of toast and sun-dried sheets.
+@ljh/smile （划亮火柴）嗯……晒过的被子，还有烤面包。 # bg:咖啡厅 # showItem:02122
+| (Strikes a match) Mm... sun-dried sheets, and toast.
 @ljh/surprise 就是这个……和外婆的甜品店一模一样。你怎么知道的？
 | That's it... that's just how Grandma's dessert shop smelled. How did you know?
 

@@ -22,8 +22,8 @@
 
 * [一言为定。]
   | It's a promise.
-    你握了握它的前蹄。木头被太阳晒得暖烘烘的。
-    | You shake its hoof. The wood is warm from the sun.
+    @alpha 那就握个蹄。……看什么，木头晒久了也会暖。
+    | Then take my hoof. ...What? Wood does get warm in the sun.
 * [可我不太会交朋友。]
   | I'm no good at making friends.
     @alpha 我是一块木头，不也交到你了？

@@ -2,8 +2,8 @@
 === 橱窗前 ===
 @skx/surprise 站着别动！对，就是你，亲爱的。 # bg:购物中心
 | Hold still! Yes, you, darling.
-一条软尺“嗖”地绕过你的肩膀，又“嗖”地收了回去。
-| A tape measure whips round your shoulders and whips away again.
+@skx/calm 软尺绕过肩膀……嗖！好，量完了。
+| Once round the shoulders with the tape... zip! Done.
 @skx/smile 你是{{nickname}}，在小满店里睡过觉，分过高远的蛋糕。我是苏可欣。
 | You're {{nickname}}. You napped at Xiaoman's and shared Gao Yuan's cake. I'm Su Kexin.
 
@@ -18,10 +18,8 @@
 
 @skx/calm 让我看看。你以前穿的都是“别注意我”色，对不对？
 | Let me look at you. You used to wear a lot of Don't-Mind-Me Grey, didn't you?
-她抽出两条围巾，一手一条。
-| She whisks out two scarves, one in each hand.
-@skx/smile 来，你挑。
-| Go on, darling. You choose.
+@skx/smile 两条围巾，一手一条。来，你挑。
+| Two scarves, one in each hand. Go on, darling. You choose.
 
 * [柿子红的那条。]
   | The persimmon one.

@@ -1,6 +1,6 @@
 === 试衣间 ===
-苏可欣坐在大镜子背后的纸箱上，高跟鞋脱在一边，面前有一只很小的蛋糕。 # bg:购物中心
-| Su Kexin is sitting on a box behind the big mirror, shoes off, with a very small cake in front of her.
+大镜子背后，一双高跟鞋脱在一边，纸箱上有一只很小的蛋糕。 # bg:购物中心
+| Behind the big mirror, a pair of heels has been kicked off. On a cardboard box is a very small cake.
 @skx/surprise 哎呀，这里是后台，亲爱的。我还没戴上表情呢。
 | Oh! This is backstage, darling. I haven't got my face on.
 @skx/calm 我记得四百一十二个人的生日和尺码。就是忘了告诉别人我的。
@@ -33,6 +33,6 @@
     @skx/smile 还没起名呢。就叫“有人问过我”吧。
     | It hasn't got a name yet. Let's call it Somebody-Asked.
 
-小蛋糕切成了两半。她许愿的时候，没有照镜子。
-| The little cake is cut in two. She makes her wish without once glancing at the mirror.
+@skx/smile （许了个愿，没有照镜子）好了。蛋糕一人一半。
+| (Makes a wish, without one glance at the mirror) There. Half each, darling.
 -> DONE

@@ -1,6 +1,6 @@
 === 登场 ===
-试衣间的帘子“唰”地拉开。苏可欣的手腕上，系着一条鹅黄色的丝带。 # bg:购物中心
-| The fitting-room curtain sweeps aside. Round her wrist, Su Kexin has tied a duckling-yellow ribbon.
+试衣间的帘子“唰”地拉开。最先出来的，是一条鹅黄色的丝带。 # bg:购物中心
+| The fitting-room curtain sweeps aside. First out is a duckling-yellow ribbon.
 @skx/laugh 三个人说它不衬我。我说谢谢，我知道。痛快极了！
 | Three people have told me it doesn't suit me. I said thank you, I know. It was glorious!
 @skx/calm 说正事。想拉我入伙的人不少，都是冲着我的通讯录来的。你呢？
@@ -17,8 +17,8 @@
 
 @skx/smile 我加入。不过那些茶点篮子必须重新打扮，它们看起来像去上班的。
 | I'm in. But those baskets are getting a makeover. They look as if they're off to the office.
-她剪下一段丝带，系在你的篮子上，打了一个完美的结。
-| She snips off a length of ribbon and ties it to your basket in a perfect bow.
+@skx/calm 篮子给我。剪一段丝带，系上……完美。
+| Basket, please. A snip of ribbon, a bow... perfect.
 @skx/laugh 队色就这么定了。这个颜色，现在改名叫“我们”。
 | That's the team colour settled. And I'm renaming the shade. It's called Us.
 -> DONE

@@ -1,7 +1,7 @@
 // 陆肖 dispatches the trains. He speaks like a platform announcement, to the second, and hears music in everything.
 === 站台 ===
-站台上，一个戴耳机的人用铅笔敲着栏杆。哒，哒哒，哒。 # bg:中央车站
-| On the platform, a man in headphones is tapping a pencil on the railing. Tap, ta-tap, tap.
+站台那头，有人用铅笔敲着栏杆。哒，哒哒，哒。 # bg:中央车站
+| Further down the platform, somebody is tapping a pencil on the railing. Tap, ta-tap, tap.
 @lx/calm 这位旅客，请退到黄线以内。另外，请再走一遍。
 | Passenger, please stand behind the yellow line. Also, please walk that bit again.
 
@@ -16,8 +16,8 @@
 
 @lx/calm 陆肖，调度员。我有四十秒空闲，可以用来认识你。
 | Lu Xiao, dispatcher. I have forty seconds free, and can use them to meet you.
-他摘下一边耳机递过来。里面没有音乐，只有车轮、风和远处的道口铃。
-| He offers you one side of his headphones. No music: only wheels, wind and a far-off crossing bell.
+@lx/calm （递来一边耳机）没有音乐。车轮，风，远处的道口铃。
+| (Holds out one side of his headphones) No music. Wheels, wind, a far-off crossing bell.
 @lx/smile 四点零七分的慢车，正在过桥。全天最好的一段。
 | The 4:07 stopping train, crossing the bridge. Best passage of the day.
 

@@ -1,13 +1,13 @@
 === 调度室 ===
-两班车之间有九分钟。陆肖把一张旧时刻表翻过来，背面全是音符。 # bg:中央车站
-| There are nine minutes between trains. Lu Xiao turns over an old timetable. The back is covered in notes.
+两班车之间有九分钟。桌上一张旧时刻表，背面全是音符。 # bg:中央车站
+| There are nine minutes between trains. An old timetable lies on the desk, its back covered in music.
 @lx/calm 写给我姐的。她坐四点零七分的车去外地，我答应写完就寄给她。
 | It's for my sister. She left on the 4:07, and I promised to send it when it was finished.
 @lx/worry 还差最后四个小节。目前晚点：六年。
 | It is four bars short. Current delay: six years.
-他拧了拧一只小音乐盒。旋律一路往上走，在最高的地方断了。
-| He winds a little music box. The tune climbs and climbs, and breaks off at the top.
-@lx/worry 每次都停在这一站。 # showItem:02105
+一只小音乐盒响了起来。旋律一路往上走，在最高的地方断了。 # showItem:02105
+| A little music box begins to play. The tune climbs and climbs, and breaks off at the top.
+@lx/worry 每次都停在这一站。
 | It always stops at this station.
 
 * [写完了，就像真的告别了？]

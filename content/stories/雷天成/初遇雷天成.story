@@ -32,8 +32,8 @@
     @ltc/surprise 好的。咦？这个“好的”说出来，居然很舒服。
     | Of course. Oh! That one actually felt rather nice.
 
-你们坐在纸箱上。狗趴在中间，鸟笼里的八哥说了一声“好的”。
-| You sit on the boxes with the dog between you. "Of course," says the mynah in the cage.
+纸箱坐着还挺稳。狗趴在中间，鸟笼里的八哥说了一声“好的”。
+| The boxes make quite steady seats. The dog lies down in between. "Of course," says the mynah in the cage.
 @ltc/laugh 认识您，是我今天唯一的净收入。请务必常来。
 | Meeting you is my only net gain of the day. Do please come again.
 -> DONE

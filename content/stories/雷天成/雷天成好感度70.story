@@ -1,6 +1,6 @@
 === 打烊后 ===
-商场快打烊了。雷天成对着一个小本子，把计算器按了又按。 # bg:购物中心
-| The mall is closing. Lei Tiancheng is bent over a little notebook, stabbing at his calculator.
+商场快打烊了。角落里还有人在按计算器，按了又按。 # bg:购物中心
+| The mall is closing. In a corner, somebody is still stabbing at a calculator.
 @ltc/worry 我有一本人情账。谁帮我一次，我就还一次半，从没出过错。
 | I keep a ledger of favours. For each one I get, I pay back one and a half. It has never been out.
 @ltc/calm 可是您这一页，怎么也平不了。您来看我，却从来不托我办事。

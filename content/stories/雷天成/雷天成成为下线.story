@@ -3,15 +3,13 @@
 | You have barely finished your invitation when somebody runs up with a potted money tree.
 @npc 雷经理！帮我看一会儿，就一下午！
 | Mr Lei! Mind this for a moment, would you? Only till evening!
-雷天成的手已经伸出去了一半。他看看树，又看看你。
-| Lei Tiancheng's hands are already halfway out. He looks at the tree. He looks at you.
-@ltc/worry 我……
-| I...
+@ltc/worry （手已经伸出去了一半）我……
+| (His hands already halfway out) I...
 
 * [（什么也不说，等他）]
   | (Say nothing, and wait)
-    你数到了十一。他的手慢慢地放了下来。
-    | You have counted to eleven when his hands slowly come down.
+    @ltc/surprise （慢慢放下手）……十一秒没说“好的”。
+    | (Slowly lowers his hands) ...Eleven seconds without an "of course."
 * [你也可以拒绝我的。]
   | You can turn me down too, you know.
     @ltc/calm 我知道。正因为可以拒绝您，我才这么想答应。

@@ -32,8 +32,8 @@
     @gdq/smile 小友是明白人。砖有什么好写的呢。
     | You see clearly, young friend. Who would want to read about a brick?
 
-他翻到最后一页，工工整整地添了一行。
-| He turns to the very last page and adds a line in his best hand.
+@gdq/calm 且慢。最后一页上，老夫得添一行。
+| One moment. The last page wants another line.
 @gdq/smile “是日晴，{{nickname}}来，听完了。”好了，你也是历史了。
 | "Fine weather. {{nickname}} came, and stayed to the end." There. Now you are history too.
 -> DONE

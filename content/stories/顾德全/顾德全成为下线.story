@@ -15,10 +15,8 @@
 | All these years I have written about the past. But people in the past have no more need of tea.
 @gdq/smile 老夫只有一条规矩：四点钟，天大的会也不开。
 | I have but one rule. No meetings at four o'clock, though the sky fall.
-他在书稿末尾写了几个字，盖上笔帽，拿起了帽子。
-| He writes a few words at the foot of the manuscript, caps his pen and reaches for his hat.
-@gdq/smile 好了，出门。
-| There. Out we go.
+@gdq/smile 书稿末尾，再写几个字……好了。盖上笔帽，出门。
+| A few words at the foot of the manuscript... There. Cap on the pen, and out we go.
 
 * [您写了“全书完”？]
   | Did you write "The End"?

@@ -1,8 +1,8 @@
 === 搬桌子 ===
 你说完邀请，魏大同一声不吭地进了后厨。里面叮叮咣咣响了半天。 # bg:快餐店
 | You make your invitation. Wei Datong walks into the kitchen without a word. There is a great deal of banging.
-他滚出来一张大圆桌，桌面擦得发亮。
-| He comes back rolling a big round table, polished till it shines.
+门里滚出来一张大圆桌，桌面擦得发亮。
+| Out rolls a big round table, polished till it shines.
 @wdt/calm 我爸留下的。十二个座。一直，坐不满。
 | My father's. Seats twelve. Never could fill it.
 
@@ -15,8 +15,8 @@
     @wdt/smile 那我，去买米。
     | Then I'd better buy rice.
 
-他从围裙里摸出一张纸条，清了清嗓子。看样子练了很久。
-| He takes a slip of paper from his apron and clears his throat. He has plainly been practising.
+@wdt/calm （从围裙里摸出一张揉皱的纸条）咳。
+| (Takes a well-thumbed slip of paper from his apron) Ahem.
 @wdt/calm 我不会说话。但是你们在外面跑，回来，总得有口热的。这个，我会。
 | I'm no talker. But you'll all be out running about, and when you get back, there should be something hot. That, I can do.
 @self 这是我听你说过最长的一句话。
