@@ -6,6 +6,7 @@
 #include <glm/trigonometric.hpp>
 
 #include "core/Application.h"
+#include "motion/Tween.h"
 #include "ui/Interface.h"
 #include "ui/Sprites.h"
 
@@ -50,6 +51,8 @@ bool Particles::OnAnimate(float seconds) {
         flying.Move(before);
         lastPlace = node.WorldPosition();
     }
+    if (!calm)
+        seconds = std::min(seconds, Tweens::Current().longestStep);  // no sooner than the page that it celebrates
     flying.Advance(scaled ? static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)) : seconds);
     Rebuild();
     // After the first joy it is decoration.

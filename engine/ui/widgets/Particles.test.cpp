@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "motion/Tween.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace {
@@ -25,6 +26,16 @@ TEST(Particles, EndByThemselvesAndThenCostNothing) {
     hidden.node.SetActive(false);
     hidden.node.SetActive(true);
     EXPECT_FALSE(hidden.Playing());
+}
+
+TEST(Particles, OfALongFrameComeNoSoonerThanWhatMovesBesideThem) {
+    InterfaceStage stage;
+    Tweens::Current().longestStep = 0.05f;
+    stage.ShowText(R"(<Particles name="confetti"><cloud delay="0.25" burst="5"/></Particles>)");
+    stage.Frame(0.5);
+    EXPECT_EQ(stage["confetti"].As<Particles>().Count(), 0);
+    stage.Run(0.3);
+    EXPECT_EQ(stage["confetti"].As<Particles>().Count(), 5);
 }
 
 }  // namespace
