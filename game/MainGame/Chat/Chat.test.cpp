@@ -7,6 +7,7 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "localserver/State.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 namespace {
@@ -70,6 +71,18 @@ TEST(FriendsChat, ThePlayersWordsStandThereAtOnceUnlessTheyAreRefused) {
     stage.Tap("Selection_1").Run(0.1);
     EXPECT_EQ(Bubbles(stage), before + 1);
     stage.See("done");
+    EXPECT_EQ(Bubbles(stage), before + 2);
+}
+
+TEST(FriendsChat, NoRingStandsEmptyBesideANewBubble) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("MainMessageWindow").Tap("雷天成").See("Selection_1");
+    const size_t before = Bubbles(stage);
+    stage.TapNow("Selection_1");
+    for (int framesAfter = 0; framesAfter < 5; framesAfter += stage.Has("done"), stage.Frame()) {
+        const Node& ring = *stage["bubbles"].node.Children().back()->FindDeep("speaker");
+        ASSERT_TRUE(ring.Scale().x == 0 || ring.Get<Portrait>()->Face()->node.Active());
+    }
     EXPECT_EQ(Bubbles(stage), before + 2);
 }
 

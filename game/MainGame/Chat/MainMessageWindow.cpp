@@ -53,6 +53,7 @@ void SeasonMessageItem::Setup(const MessageViewData& line) {
 void SeasonMessageItem::PopIn() {
     Node& bubble = *message->node.Parent();
     PopFrom(bubble, 0.6f, 0.24f);
+    PopFrom(display->node, 0, 0.24f);  // its face comes a frame later
 }
 
 void ChatChoiceItem::Offer(const Template& item, Node& parent, const std::vector<ChatChoiceModel>& choices,
