@@ -95,7 +95,8 @@ const SpecialSelfPortraitEntry* StoryPortraits::UsableSpecialEntry() {
     return usable ? &*entry : nullptr;
 }
 
-// Somebody who stands there already keeps the old face until the new one has come, and nobody waits for that.
+// Somebody who stands there already keeps the old face until the new one has come, and nobody waits for that. Whoever
+// spoke before somebody else stays until that one is there, too, but not for a download.
 Task StoryPortraits::LoadPortrait(Side* side, Wish wish) {
     Image& image = *side->image;
     const bool isKnown = side->person == wish.person;
@@ -104,14 +105,16 @@ Task StoryPortraits::LoadPortrait(Side* side, Wish wish) {
     if (isKnown) {
         Arrange(*side);
         if (!wasSpeaking) loadChanged(StoryLoad::Applied);
-    } else {
-        side->person.clear();
-        image.node.SetActive(false);
-    }
-    if (!isKnown && load.Valid() && !load.Done()) {
+    } else if (load.Valid() && !load.Done()) {
         Log::Info("[StoryDialogPanel] 立绘加载中({}): {} frame={}", wish.kind, wish.subject, FrameNumber());
         loadChanged(StoryLoad::Begun);
     }
+    constexpr double Blink = 0.15;  // what lies on the phone is there by then
+    const auto vacate = [side] {
+        side->person.clear();
+        side->image->node.SetActive(false);
+    };
+    if (!isKnown && !co_await Until([load] { return !load.Valid() || load.Done(); }, Blink)) vacate();
     co_await load.Wait();
 
     if (load.Result()) {
@@ -122,8 +125,10 @@ Task StoryPortraits::LoadPortrait(Side* side, Wish wish) {
     if (!load.Result() && lastSpecialSelfApplied && side == &self)
         Log::Warning("[StoryDialogPanel] 特殊账号 Self 形象加载失败（{}），回退兜底", wish.subject);
     if (!load.Result() && !FallbackAssetProvider::TryApplyFallback(&image, CharacterAssetType::HalfLengthPhoto,
-                                                                   FallbackAssetProvider::Size::Native))
+                                                                   FallbackAssetProvider::Size::Native)) {
+        vacate();
         co_return loadChanged(StoryLoad::Over);
+    }
     side->person = wish.person;
     Arrange(*side);
     loadChanged(StoryLoad::Applied);

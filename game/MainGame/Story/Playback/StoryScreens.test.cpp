@@ -102,6 +102,45 @@ TEST_F(StoryScreens, ANewSpeakerHoldsTheTapsANewFaceDoesNot) {
     stage.Gone("ItemShowcase/Icon", 1.5);
 }
 
+TEST_F(StoryScreens, NobodyGoesBeforeTheNextSpeakerIsThereUnlessThatTakesLong) {
+    UserDataService::Current().SetFromProfile({.playerId = 1001, .identityCode = "1002"});
+    Play("@zsf a\n@ltc b\n@self c\n@self d\n@self e\nf\n@ltc g");
+    const auto framesWithout = [this](const char* side, double seconds) {
+        int count = 0;
+        for (const double end = stage.Now() + seconds; stage.Now() < end; stage.Frame())
+            count += !stage.Has(side) || stage[side].As<Image>().color.alpha < 255;
+        return count;
+    };
+    NextLine();
+    EXPECT_EQ(framesWithout("portraits/other", 0.5), 0);
+    EXPECT_EQ(Bust("other"), "people/tiancheng/smile");
+    NextLine();
+    stage.Run(0.5);
+    EXPECT_TRUE(stage.Has("portraits/other")) << "he listens";
+
+    // One whose picture is slow to come is not taken for whoever spoke before.
+    auto& entries = Panel().node.InSubtree<StoryPortraits>()->specialSelfPortraits;
+    entries = {{.matchValue = "1001", .requireEquipAndFashionGuide = false, .portraitReference = {"cover_topic_2"}}};
+    stage.server.Delay("/files/{bundle}", 2s);
+    NextLine();
+    stage.Run(0.5);
+    EXPECT_FALSE(stage.Has("portraits/self"));
+    stage.TapNow("continue").TapNow("continue");
+    EXPECT_EQ(Words().text, "d") << "taps wait for him";
+    stage.See("portraits/self", 5);
+    EXPECT_EQ(Bust("self"), "cover_topic_2");
+
+    entries[0].portraitReference = {"nobody"};
+    NextLine();
+    EXPECT_EQ(framesWithout("portraits/self", 0.5), 0);
+    EXPECT_NE(Bust("self"), "cover_topic_2") << "somebody stands in";
+    NextLine();
+    EXPECT_FALSE(stage.Has("portraits/self") || stage.Has("portraits/other"));
+    NextLine();
+    stage.Run(0.5);
+    EXPECT_EQ(Bust("other"), "people/tiancheng/smile");
+}
+
 TEST_F(StoryScreens, ChosenAccountsHaveAPortraitOfTheirOwn) {
     UserDataService::Current().SetFromProfile({.playerId = 1001, .identityCode = "1002"});
     Play("a\n@self b\nc\n@self d");
