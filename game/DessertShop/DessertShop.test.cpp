@@ -169,7 +169,7 @@ TEST(DessertShop, ATasksCoinsAreCountedWhenTheyLand) {
     const auto priceColor = [&] { return stage["btn_expand/txt_num"].As<Label>().color; };
     const auto tooDear = priceColor();
     stage.server.Delay("/game/task/claim", 2s);
-    stage.Tap("mainTask/action").See("收下");
+    stage.Tap("mainTask/action").Tap("GetRareItemWindow/收下").See("ItemObtainedWindow/收下");
     stage.Run(2);
     EXPECT_NE(priceColor(), tooDear) << "a tap would buy";
     EXPECT_EQ(stage["txt_coins"].Text(), before) << "he has not taken them yet";

@@ -543,7 +543,11 @@ TEST(AfterwordReminder, PointsAtTheTownsLetterAndTheNextDayAtTheMap) {
         OpenMainTask(world, player, 24);
         player.tasks.back().status = TaskStatus::Completed;
     });
-    stage.LogInAs(Rich).Tap("mainTask/领取").Tap("ItemObtainedWindow/收下").See("在邮件里");
+    stage.LogInAs(Rich)
+        .Tap("mainTask/领取")
+        .Tap("GetRareItemWindow/收下")
+        .Tap("ItemObtainedWindow/收下")
+        .See("在邮件里");
     stage.See("wayOn", 6);
     EXPECT_TRUE(pointsAt("mail"));
     EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());

@@ -152,7 +152,11 @@ TEST(MainTaskWidget, LeadsToTheTownsLetterAndThenToNewPeople) {
         player.tasks.back().status = TaskStatus::Completed;
     });
     stage.server.Refuse("/game/story/progress", "busy", {.status = 500, .times = 100});
-    stage.LogInAs(Rich).Tap("mainTask/领取").Tap("ItemObtainedWindow/收下").See("在邮件里");
+    stage.LogInAs(Rich)
+        .Tap("mainTask/领取")
+        .Tap("GetRareItemWindow/收下")
+        .Tap("ItemObtainedWindow/收下")
+        .See("在邮件里");
     MailService::Current().MarkAllRead();
     stage.Gone("在邮件里");
     stage.Run(1);
