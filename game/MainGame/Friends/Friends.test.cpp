@@ -154,7 +154,7 @@ TEST(FriendsGift, IsGivenOnceWhateverBecomesOfItsAnswer) {
     EXPECT_NEAR(stage.Middle("refreshing").x, stage.Middle("GiftPanel").x, 1);
     const Button& send = stage["send"].As<Button>();
     EXPECT_EQ(send.sprite, send.disabledSprite) << "there is nothing to give yet";
-    EXPECT_LT(stage["quantity"].As<CanvasGroup>().Alpha(), 1) << "so one of one is no choice";
+    EXPECT_FALSE(stage["txt_quantity"].Visible()) << "so one of one is no choice";
     stage.Tap("send").SeeToast("请先选择礼物");
     stage.See("gifts/gift_02101");
     EXPECT_FALSE(stage.Has("refreshing"));

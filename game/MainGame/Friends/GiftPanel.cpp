@@ -192,7 +192,7 @@ void GiftPanel::ShowState() {
 void GiftPanel::ShowWhetherChosen() {
     const std::string grey = sendButton->disabledSprite;
     const bool isChosen = !selectedItemCode.empty();
-    quantityRow->SetAlpha(isChosen ? 1 : 0.4f);
+    quantityRow->SetAlpha(isChosen ? 1 : 0);
     sendButton->SetSprites(isChosen ? "ui/button-primary" : grey, isChosen ? "ui/button-primary-pressed" : grey, grey);
 }
 
