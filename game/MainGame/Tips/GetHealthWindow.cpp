@@ -1,16 +1,19 @@
 #include "MainGame/Core/ShownData.h"
+#include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 
 namespace MainGame {
 
-// Shows one of two nodes: whether life still runs, or has run out.
+// Shows one of two nodes: whether life still runs, or has run out. Then `leaving` warns whoever has a team.
 class LifeSigns : public Component {
 public:
-    DESCRIBE(LifeSigns, Component, beating, weak)
+    DESCRIBE(LifeSigns, Component, beating, weak, leaving)
 
 protected:
-    void OnEnabled() override { shown.Open(*this, &LifeSigns::Refresh, {UserDataService::Current()}); }
+    void OnEnabled() override {
+        shown.Open(*this, &LifeSigns::Refresh, {UserDataService::Current(), FriendDataService::Current()});
+    }
 
 private:
     void Refresh() {
@@ -18,9 +21,10 @@ private:
         const bool isWeak = profile && profile->IsWeak();
         beating->SetActive(!isWeak);
         weak->SetActive(isWeak);
+        leaving->SetActive(FriendDataService::Current().TryGetDownlineCount() > 0);
     }
 
-    Ref<Node> beating, weak;
+    Ref<Node> beating, weak, leaving;
     ShownData shown;
 };
 

@@ -5,6 +5,7 @@
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Common/Tooltips.h"
 #include "MainGame/Core/Signals.h"
+#include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
@@ -145,6 +146,10 @@ TEST(Tips, WhoseLifeHasRunOutReadsThatHeIsWeak) {
     stage.See("你现在很虚弱");
     EXPECT_FALSE(stage.Has("走到零，你会变得虚弱"));
     EXPECT_GT(heart.Amount(), 0);
+    EXPECT_TRUE(stage.Has("伙伴会先回家歇着"));
+    stage.server.Edit(Rich, [](auto&, localserver::Player& player) { player.relations.clear(); });
+    FriendDataService::Current().RefreshFromServer();
+    stage.Gone("伙伴会先回家歇着");
 }
 
 TEST(Tips, TheHeartTurnsPaleAsLifeRunsOut) {
