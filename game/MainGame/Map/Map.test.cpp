@@ -156,6 +156,15 @@ TEST(Stage, NoHallLooksOpenBeforeTheServerHasSaidWhichIsHis) {
     EXPECT_FALSE(stage.Has("Btn_2/arrow") || stage.Has("Btn_1/waits"));
 }
 
+TEST(Stage, NoProgressIsToldBeforeItIsKnown) {
+    GameStage stage;
+    stage.server.Delay("/game/stage/progress", 3s);
+    stage.server.Change(Returning, R"({"stage":{"level":1,"tables":1,"people":4}})");
+    stage.LogInAs(Returning).Open("StagePanel").See("会场");
+    EXPECT_FALSE(stage.Has("txt_level"));
+    EXPECT_EQ(stage.See("txt_level", 4).Text(), "5");
+}
+
 TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {
     GameStage stage;
     stage.server.Change(Returning, R"({"stage":{"level":1,"tables":1,"people":4},"bag":{"03302":60}})");

@@ -128,6 +128,7 @@ void StagePanel::OnStageCacheUpdated() {
 void StagePanel::ApplyProgress(std::optional<int> count) {
     cachedTables = 0;
     face->Show(StageDataService::Current(), !Progress());
+    progress->SetActive(Progress().has_value());
     if (!Progress()) return Render(0, 0);
     if (!count) {
         currentUpgradeCost = Progress()->tableUnlockCost;

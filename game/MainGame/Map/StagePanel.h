@@ -56,7 +56,7 @@ struct StageLayout {
 class StagePanel : public BasePanel {
 public:
     DESCRIBE(StagePanel, BasePanel, elementPrefab, doneSprite, undoneSprite, background, levelText, totalText, rankText,
-             layout, scrollView, title, onwardButton, completeNote, face, OnClickOnward)
+             layout, scrollView, title, onwardButton, completeNote, progress, face, OnClickOnward)
 
 protected:
     void OnStart() override;
@@ -93,7 +93,7 @@ private:
     std::string doneSprite, undoneSprite;
     Ref<Image> background;
     Ref<Label> levelText, totalText, rankText;
-    Ref<Node> layout, completeNote;
+    Ref<Node> layout, completeNote, progress;
     Ref<ScrollView> scrollView;  // with the places "Pos1" to "Pos5"
     Ref<Control> title;
     Ref<ListFace> face;        // while nobody knows how full it is
