@@ -26,7 +26,7 @@ std::vector<Job> SoundJobs(const fs::path& content) {
             node.append_attribute("file") = target.c_str();
             node.append_attribute("seconds") = double(sound.left.size()) / SampleRate;
         };
-        jobs.push_back({"sound " + name, "sound 6\n" + ReadFile(file), make, true});
+        jobs.push_back({"sound " + name, "sound 7\n" + ReadFile(file), make, true});
     }
     return jobs;
 }

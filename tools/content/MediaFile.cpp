@@ -125,7 +125,7 @@ MediaFile::MediaFile(const std::filesystem::path& file, const Picture* size) : p
         audio.bit_rate = 128000;
     } else {
         audio.flags |= AV_CODEC_FLAG_QSCALE;
-        audio.global_quality = 7 * FF_QP2LAMBDA / 2;  // about 112 kbit a second
+        audio.global_quality = 5 * FF_QP2LAMBDA / 2;  // about 90 kbit a second
     }
     parts->sound->Open();
 
