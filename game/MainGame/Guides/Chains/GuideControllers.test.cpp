@@ -21,8 +21,10 @@
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazeroveUI/Guide/Reach.h"
 #include "ServerConnection/ServerBridgeRoot.h"
+#include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Image.h"
 #include "ui/widgets/Pieces.h"
 
 namespace MainGame {
@@ -416,6 +418,20 @@ TEST(SceneUnlockGuide, DoesNotPullTheTownAwayUnderAFinger) {
     stage.Run(3);
     EXPECT_FALSE(stage.Has("ZonePanel"));
     stage.Lift().See("ZonePanel");
+}
+
+TEST(SceneUnlockGuide, ComesThoughAPictureNeverDoes) {
+    for (const PanelType page : {PanelType::TownPanel, PanelType::ZonePanel}) {
+        GameStage stage;
+        LatePicture picture;
+        stage.LogInAs(Returning).Await("the map", [] { return Panels::Get(PanelType::ZonePanel) != nullptr; });
+        Node& house = Panels::Get(page)->node.AddChild("house", Node::Shape::Rectangle);
+        house.Add<Image>().SetSprite(std::make_shared<Sprite>(Sprite{.texture = picture.texture}));
+        stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
+        stage.Run(1.5);
+        EXPECT_FALSE(stage.Has("ZonePanel")) << "it may still come";
+        stage.See("ZonePanel", 3);
+    }
 }
 
 TEST(SceneUnlockGuide, LetsTheHandLeadFirst) {

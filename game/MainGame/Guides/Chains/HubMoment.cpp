@@ -10,6 +10,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Now.h"
 #include "ui/Interface.h"
 
 namespace MainGame::HubMoment {
@@ -31,16 +32,33 @@ bool IsAtRest(Leftovers leftovers) {
     const bool isAnyInTheWay = leftovers == Leftovers::MustBeClosed
                                    ? panels->HasAnyActive(UILayerType::Window)
                                    : std::ranges::any_of(panels->GetActiveKeys(UILayerType::Window), IsInTheWay);
-    return !isAnyInTheWay && HasTownItsPictures();
+    return !isAnyInTheWay;
 }
+
+// Asked in each frame in which nothing but pictures can be lacking.
+class PicturesToWaitFor {
+public:
+    explicit PicturesToWaitFor(PanelType page) : page(page) {}
+    bool HaveComeOrNeverWill() {
+        if (FrameNumber() > lastAsked + 1) since = Now(Clock::Unscaled);
+        lastAsked = FrameNumber();
+        return Now(Clock::Unscaled) - since >= LongestWaitForPictures || (HasTownItsPictures() && HasItsPictures(page));
+    }
+
+private:
+    PanelType page;
+    uint64_t lastAsked = 0;
+    double since = 0;
+};
 
 }  // namespace
 
-TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function<bool()> when) {
-    return Attention::Current().Take({.who = std::move(who),
-                                      .rank = Attention::Rank::Guide,
-                                      .when = [leftovers, when] { return IsAtRest(leftovers) && (!when || when()); },
-                                      .calmSeconds = QuietSeconds});
+TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function<bool()> when, PanelType page) {
+    const auto isMoment = [leftovers, when, pictures = PicturesToWaitFor(page)]() mutable {
+        return IsAtRest(leftovers) && (!when || when()) && pictures.HaveComeOrNeverWill();
+    };
+    return Attention::Current().Take(
+        {.who = std::move(who), .rank = Attention::Rank::Guide, .when = isMoment, .calmSeconds = QuietSeconds});
 }
 
 void ShowTown() {

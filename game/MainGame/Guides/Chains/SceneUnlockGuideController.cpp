@@ -5,7 +5,6 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Map/SceneUnlockPushHandler.h"
 #include "MainGame/Map/ZonePanel.h"
-#include "ReZazeroveUI/Panels/Pictures.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -68,11 +67,9 @@ Task SceneUnlockGuideController::GuideWhenReady() {
     const bool isDeferred = orchestrator && orchestrator->IsRunning();
     if (isDeferred) Log::Info("{}onboarding 链正在运行，defer 场景解锁引导", LogPrefix);
     // Whoever is led somewhere gets there first.
-    const auto isMapReady = [] {
-        return HubMoment::IsNobodyLed() && ArePanelsReady() && HasItsPictures(PanelType::ZonePanel);
-    };
-    const Attention::Turn turn =
-        co_await HubMoment::Take("SceneUnlockGuideController", HubMoment::Leftovers::MustBeClosed, isMapReady);
+    const auto isMapReady = [] { return HubMoment::IsNobodyLed() && ArePanelsReady(); };
+    const Attention::Turn turn = co_await HubMoment::Take(
+        "SceneUnlockGuideController", HubMoment::Leftovers::MustBeClosed, isMapReady, PanelType::ZonePanel);
     if (isDeferred) Log::Info("{}onboarding 链完成，执行暂存的场景解锁引导", LogPrefix);
 
     if (!pushHandler || !pushHandler->HasPending() || !ArePanelsReady()) co_return;
