@@ -516,6 +516,14 @@ TEST(GuideChains, TheCandlesLetterIsWaitedForAndTheCandleIsSeenFirst) {
     EXPECT_TRUE(GuideChainController::IsChainCompleted("引导赠送蜡烛给rir"));
 }
 
+TEST(GuideChains, AReportInDoubtKeepsTheHandOfTheTaskAwayForAWhileOnly) {
+    Career stage;
+    stage.LogInAs(Beginner).ReadStory().server.ActLate("/game/story/node/complete", 60s, 99);
+    stage.ReadStory().Run(8);
+    EXPECT_FALSE(stage.Has("reminder"));
+    stage.See("reminder", 20);
+}
+
 // The horse has told him of it. Then he leaves the game as soon as he has given the candle away.
 TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBoxAndIsThanked) {
     Career stage;

@@ -75,7 +75,6 @@ private:
     void OnUserDataChanged(const UserDataChangedSignal& signal);
     void OnChainCompleted(const std::string& chainId, std::optional<Report> own) override;
     void Evaluate(const std::string& reason) override;
-    Task AwaitLife();
     bool TryPlayByGate(int32_t index, bool gate);
 };
 
