@@ -49,9 +49,8 @@ void GuideMaskBorders::Appear() {
     constexpr float FadeSeconds = 0.3f;
     auto& group = node.GetOrAdd<CanvasGroup>();
     node.SetActive(true);
-    if (Veil::GiveWay(Dark())) return group.SetAlpha(1);
-    group.SetAlpha(0);
-    FadeTo(group, 1, FadeSeconds);
+    group.SetAlpha(Veil::GiveWay(Dark()));
+    if (group.Alpha() < 1) FadeTo(group, 1, FadeSeconds);
 }
 
 void GuideMaskBorders::SetHoleFromAnchor(const Node& anchorRect, float padding) {

@@ -1,6 +1,7 @@
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/Toolkit.test.h"
+#include "MainGame/Guides/Chains/Light.test.h"
 #include "MainGame/Guides/GuidanceTipPanel.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -140,6 +141,24 @@ TEST(GuideOverlay, LightsNothingThatCannotBeTappedYetButLeavesNobodyInTheDark) {
     EnsureAnchor(stage.two, "b");
     EXPECT_TRUE(stage.HoleIsAround(stage.two));
     EXPECT_FALSE(stage.Has("finger")) << "any tap goes on";
+}
+
+TEST(GuideOverlay, ADarkThatHasNearlyFadedComesBackWithoutAJump) {
+    GuideStage stage;
+    stage.frameSeconds = 0.02;
+    EnsureAnchor(stage.two, "b");
+    GuideOverlayPanel::StartFlow("short");
+    stage.Run(1);
+    stage.TapNow("hole").Run(0.2);
+    GuideOverlayPanel::StartFlow("short");
+    float before = LightOn(stage);
+    ASSERT_GT(before, 0.8f);
+    for (int frame = 0; frame < 30; ++frame) {
+        stage.Frame();
+        EXPECT_NEAR(LightOn(stage), before, 0.08f) << frame;
+        before = LightOn(stage);
+    }
+    EXPECT_LT(before, 0.65f);
 }
 
 TEST(GuideOverlay, NeverLeavesThePlayerUnderTheMask) {

@@ -47,7 +47,7 @@ class Dusk : public Component {
 public:
     static Dusk& In(Node& layer);
     void TakeOver(Color color, std::function<bool()> isNextComing);
-    bool GiveWay(Color color);
+    float GiveWay(Color color);
     DESCRIBE(Dusk, Component)
 
 protected:
@@ -154,20 +154,21 @@ void Dusk::TakeOver(Color color, std::function<bool()> isNextComing) {
     Spread(0);
 }
 
-bool Dusk::GiveWay(Color color) {
+float Dusk::GiveWay(Color color) {
     awaited = {};
-    if (node.Get<Image>()->color.alpha == 0) return false;
-    begun = dark = Lacks(1 - static_cast<float>(color.alpha) / 255, dark);
+    if (node.Get<Image>()->color.alpha == 0) return 0;
+    const float wanted = static_cast<float>(color.alpha) / 255, share = dark < wanted ? dark / wanted : 1;
+    begun = dark = Lacks(1 - wanted, dark);
     faded = 0;
     Spread(0);
-    return true;
+    return share;
 }
 
 void Veil::TakeOver(Color dark, std::function<bool()> isNextComing) {
     Dusk::In(UIManager::Instance()->WindowLayer()).TakeOver(dark, std::move(isNextComing));
 }
 
-bool Veil::GiveWay(Color dark) {
+float Veil::GiveWay(Color dark) {
     return Dusk::In(UIManager::Instance()->WindowLayer()).GiveWay(dark);
 }
 

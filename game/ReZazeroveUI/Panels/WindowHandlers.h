@@ -43,8 +43,9 @@ public:
     // What darkened the screen until now, and was no window, has gone. A window often follows, so it brightens slowly.
     // While this says that somebody else is on his way it stays dark for a while, until he darkens it himself.
     static void TakeOver(Color dark, std::function<bool()> isNextComing = {});
-    // To a dark that has come above the windows. True when it is to be there at once, for the screen was dark already.
-    static bool GiveWay(Color dark);
+    // To a dark that has come above the windows. Returns the share of it that the screen has already, with which it is
+    // to begin.
+    static float GiveWay(Color dark);
     DESCRIBE(Veil, Component, speaks)
 
 protected:

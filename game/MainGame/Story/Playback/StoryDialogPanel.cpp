@@ -322,8 +322,8 @@ Tween StoryDialogPanel::FadeConversation(float alpha, float seconds) {
     const Color dark = shade->node.InSubtree<Image>()->color;
     const auto seen =
         static_cast<uint8_t>(group->Alpha() * static_cast<float>(dark.alpha));  // the panel may still fade in
-    const bool wasDark = alpha > 0 && Veil::GiveWay(dark.WithAlpha(seen));
-    wasDark ? shade->SetAlpha(alpha) : void(FadeTo(*shade, alpha, seconds));
+    if (alpha > 0) shade->SetAlpha(std::max(shade->Alpha(), Veil::GiveWay(dark.WithAlpha(seen))));
+    FadeTo(*shade, alpha, seconds);
     return FadeTo(*contentGroup, alpha, seconds);
 }
 
