@@ -493,8 +493,8 @@ TEST(MapReminder, SaysOnTheMapWhoWaitsInAVenueThatHasJustOpened) {
         player.tasks.clear();
         player.counts.erase("evt.friend.made");
         std::erase_if(player.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
-        OpenMainTask(world, player, 5);  // elsewhere
-        player.venues[2].unlocked = false;
+        OpenMainTask(world, player, 10);  // elsewhere
+        player.venues[2].unlocked = player.venues[3].unlocked = false;
     });
     stage.LogInAs(Returning).Tap("mapTab").Tap("mall").Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
     stage.See("wayFromMap", 12);

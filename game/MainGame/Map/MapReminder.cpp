@@ -35,14 +35,15 @@ protected:
 private:
     void OnUnlocked(const SceneUnlockStateChangedSignal& signal) { justOpened = signal.SceneId; }
 
-    // A venue that he can open comes first, and nobody is led away from the one that he has just opened. A house is
-    // brought to where no bar lies over its door.
+    // Nobody is led away from the venue that he has just opened. Then comes one that he can open. A house is brought to
+    // where no bar lies over its door.
     Way FindWayTo(const GameTaskItemModel& task) const {
         auto& map = *Panels::Get<ZonePanel>(PanelType::ZonePanel);
         const auto opening = map.TryGetFirstUnlockableScene();
-        IGuideAnchor* house =
-            opening ? GuideAnchorRegistry::TryGet(opening->anchorId) : GuidanceSolver::FindDoorTo(SceneOf(task));
-        if (!house && justOpened) house = GuideAnchorRegistry::TryGet(map.TryGetSceneAnchorId(justOpened).value_or(""));
+        IGuideAnchor* house = nullptr;
+        if (justOpened) house = GuideAnchorRegistry::TryGet(map.TryGetSceneAnchorId(justOpened).value_or(""));
+        if (!house && opening) house = GuideAnchorRegistry::TryGet(opening->anchorId);
+        if (!house) house = GuidanceSolver::FindDoorTo(SceneOf(task));
         if (house && !reminder.HasTarget()) map.ScrollToTarget(house->AnchorId());
         IGuideAnchor* way = house ? house : GuidanceSolver::FindWayToTown();
         return {way, way ? way->Target().Get<GuideAnchor>()->hint : ""};
