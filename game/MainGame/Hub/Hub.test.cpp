@@ -301,7 +301,7 @@ TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
     EXPECT_TRUE(stage.Has("teamTab/dot"));
 }
 
-TEST(MainTaskWidget, LeadsToWhoeverWaitsWhileSomebodyIsAwayForIt) {
+TEST(MainTaskWidget, LeadsToWhoeverIsAwayForItThoughOthersWait) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
         account.tasks.clear();
@@ -316,8 +316,7 @@ TEST(MainTaskWidget, LeadsToWhoeverWaitsWhileSomebodyIsAwayForIt) {
     stage.LogInAs(Rich).See("mainTask/派遣中");
     EXPECT_TRUE(stage["mainTask/time"].Text().starts_with("02:59")) << stage["mainTask/time"].Text();
     stage.Tap("mainTask/派遣中").Run(1);
-    EXPECT_EQ(GuidanceRunner::Current().CurrentTaskGuidanceId(), "evt.friend.made");
-    stage.Tap("mapTab").See("有人在购物中心等你");
+    EXPECT_EQ(GuidanceRunner::Current().CurrentTaskGuidanceId(), "evt.dispatch.claimed");
 }
 
 // Its channel may have died without a word, and nobody pushes the progress.

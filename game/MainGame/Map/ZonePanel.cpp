@@ -245,11 +245,6 @@ std::optional<ZonePanel::Unlockable> ZonePanel::TryGetFirstUnlockableScene() con
     return Unlockable{found->SceneId(), *found->TryGetAnchorId()};
 }
 
-std::string ZonePanel::SceneWhereSomebodyWaits() const {
-    const auto* found = FindButton([](const auto& button) { return !button.WhoWaits().empty(); });
-    return found ? found->SceneName() : "";
-}
-
 std::optional<std::string> ZonePanel::TryResolveLegacySceneAnchorId(std::string_view legacyAnchorId) const {
     const auto* found = FindButton([&](const auto& button) { return button.LegacyAnchorId() == legacyAnchorId; });
     if (legacyAnchorId.empty() || !found || found->SceneId() < 1) return std::nullopt;

@@ -44,7 +44,6 @@ public:
     const std::string& LegacyAnchorId() const { return legacyAnchorId; }  // the one that its screen file gave it
     std::optional<std::string> TryGetAnchorId() const;                    // while guides can find it
     bool CanUnlock() const;
-    std::string WhoWaits() const;  // for the player, in there; empty for nobody
 
     void ApplyAccessFromCache();
     void RefreshStoryHint();
@@ -66,6 +65,7 @@ private:
     void ApplyLook();
     void OnUnlocked(const SceneUnlockStateChangedSignal& signal);
     bool Admits(const SceneDataEntry& entry);
+    std::string WhoWaits() const;
     void ShowAvatar(const std::string& identityCode);
 
     std::string sceneName, nameKey, picture;
@@ -96,7 +96,6 @@ public:
         std::string anchorId;
     };
     std::optional<Unlockable> TryGetFirstUnlockableScene() const;
-    std::string SceneWhereSomebodyWaits() const;  // empty for none
     std::optional<std::string> TryResolveLegacySceneAnchorId(std::string_view legacyAnchorId) const;
 
     // By a scene's id, its anchor's id or its name.

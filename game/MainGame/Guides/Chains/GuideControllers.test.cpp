@@ -954,9 +954,6 @@ TEST(TeamGuide, SendsNobodyOutWhoIsAway) {
     for (const bool isAway : {false, true}) {
         Career stage;
         stage.SetMainTask(Rich, 17);
-        stage.Arrange(Rich, [](auto&, Account& account) {
-            for (auto& [id, venue] : account.venues) venue.unlocked = false;  // so nobody waits on the map
-        });
         stage.LogInAs(Rich);
         const int32_t id = FriendDataCache::Current().TryGetByFriendCode("zsf")->relationId;
         stage.Open("DispatchWindow", PanelRelationParam{id});

@@ -7,7 +7,6 @@
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Map/SceneDataService.h"
-#include "MainGame/Map/ZonePanel.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
@@ -54,20 +53,10 @@ std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
     return By(mail == MailboxErrand::TargetMailState::Claimable ? "capsule_ticket" : "capsule_shop");
 }
 
-// There is nothing else to do for the task.
-std::optional<Request> ToWhoeverWaitsMeanwhile(const GameTaskItemModel& task) {
-    const auto* map = JourneyFor(task) ? Panels::Get<ZonePanel>(PanelType::ZonePanel) : nullptr;
-    const std::string scene = map ? map->SceneWhereSomebodyWaits() : "";
-    if (scene.empty()) return std::nullopt;
-    Request request = By("meeting");
-    request.runtimeTargetScene = scene;
-    return request;
-}
-
 }  // namespace
 
 std::optional<Request> FindDetour(const GameTaskItemModel& task) {
-    for (const auto find : {ToCustomerWithoutArea, ToLesson, ToCapsule, ToWhoeverWaitsMeanwhile})
+    for (const auto find : {ToCustomerWithoutArea, ToLesson, ToCapsule})
         if (const std::optional<Request> detour = find(task)) return detour;
     return std::nullopt;
 }

@@ -11,8 +11,8 @@ struct ActiveDispatchModel;
 namespace MainGame {
 
 // What has to be done before a task can be: the way there is to be taken in place of the task's own. It leads to a
-// lesson whoever would lose another battle, to whoever waits on the map while somebody is away, and to what a forced
-// guide was to bring, which is not repeated when its last tap has failed or the game was left just then.
+// lesson whoever would lose another battle, and to what a forced guide was to bring, which is not repeated when its
+// last tap has failed or the game was left just then.
 std::optional<GuidanceRunner::Request> FindDetour(const GameTaskItemModel& task);
 
 // Of whoever has been sent for what the task wants and is not back yet; none for other tasks.
