@@ -41,11 +41,15 @@ public:
     DESCRIBE(AfterwordReminder, WayReminder)
 
 protected:
+    void OnStart() override {
+        WayReminder::OnStart();
+        MailService::Current().OnChanged.Add({this, &AfterwordReminder::LookForLetter});
+        LookForLetter();
+    }
     void OnUpdate() override {
         const TaskManager& tasks = TaskManager::Current();
         if (tasks.CurrentMainTask()) hadTask = true;
         if (tasks.CurrentMainTask() || tasks.Where() != Arrival::There) return reminder.Rest();
-        if (Changes(hasLetter, Afterword::IsThereALetter()) && hadTask) reminder.isUrgent = hasLetter;
         if (!Panels::IsPresent(PanelType::TownPanel) || UIManager::Instance()->HasAnyActive(UILayerType::Window) ||
             IsHeBusy())
             return reminder.Rest();
@@ -55,6 +59,10 @@ protected:
 
 private:
     static constexpr std::string_view Name = "afterword";
+
+    void LookForLetter() {
+        if (Changes(hasLetter, Afterword::IsThereALetter()) && hadTask) reminder.isUrgent = hasLetter;
+    }
 
     static Way FindWay() {
         const Afterword next = Afterword::Find();
