@@ -450,7 +450,7 @@ Task DessertShopManager::TryGuideReturnToMain() {
         if (!IsDueOutside()) co_return;
         const std::vector<GuidanceRunner::Request> detour = WayToNewCooker();
         if (detour.empty()) break;
-        if (!co_await LeadAlong(detour)) co_return;
+        if (!co_await LeadAlong(detour)) co_await UntilHeRests([this] { return WayToNewCooker().empty(); });
     }
     const auto way = returnToMainTask.Get();
     const GameTaskItemModel* task = TaskDataService::Current().TryGetCurrentMainTask();

@@ -8,9 +8,12 @@
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Changes.h"
+#include "core/Now.h"
 #include "motion/Timeline.h"
+#include "ui/Interface.h"
 
 namespace DessertShop {
 
@@ -103,6 +106,23 @@ TaskOf<bool> LeadAlong(std::vector<GuidanceRunner::Request> way) {
     co_return true;
 }
 
+static bool IsBusyAtCounter() {
+    const UIManager* panels = UIManager::Instance();
+    return !Application::Current().Service<Interface>().pointers.All().empty() ||
+           GuidanceRunner::Current().IsRunning() || !Attention::Current().IsClear() ||
+           panels->HasAnyActive(UILayerType::Window) ||
+           panels->PeekTopmostPage() != EnumName(DessertShopPanels::GamePanel);
+}
+
+Task UntilHeRests(std::function<bool()> isDone) {
+    constexpr double RestSeconds = 10;
+    double busyUntil = Now(Clock::Unscaled);
+    co_await Until([&] {
+        if (IsBusyAtCounter()) busyUntil = Now(Clock::Unscaled);
+        return isDone() || Now(Clock::Unscaled) - busyUntil >= RestSeconds;
+    });
+}
+
 // ---- The first sale
 
 namespace {
@@ -116,6 +136,7 @@ void DessertSoldGuidanceController::OnEnabled() {
     manager = DessertShopManager::Instance();
     if (!manager) return Log::Warning("{}DessertShopManager 未找到", LOG_PREFIX);
     SignalBus::Subscribe(this, &Self::OnArrived);
+    SignalBus::Subscribe(this, &Self::OnStopped);
     manager->floor.OnCustomerChanged.AddOnce({this, &Self::OnCustomerChanged});
     manager->floor.OnProduceStateChanged.AddOnce({this, &Self::OnProduceStateChanged});
     manager->floor.OnCustomerServeCompleted.AddOnce({this, &Self::OnCustomerServeCompleted});
@@ -131,6 +152,19 @@ void DessertSoldGuidanceController::OnArrived(const GuidanceArrivedSignal& signa
     Log::Info("{}收到 Arrived 信号，开始多阶段引导", LOG_PREFIX);
     currentEventData = signal.EventData;
     CheckCustomer();
+}
+
+// He has looked around in his shop, or put the phone aside.
+void DessertSoldGuidanceController::OnStopped(const GuidanceStoppedSignal& signal) {
+    using enum GuidanceStopReason;
+    const bool hasStrayed = signal.Reason == OffChainClick || signal.Reason == Timeout || signal.Reason == PathError;
+    if (Running() && signal.Handle == leg && hasStrayed && IsPointing() && !pointingAgain.Running())
+        pointingAgain = Start(PointAgain());
+}
+
+Task DessertSoldGuidanceController::PointAgain() {
+    co_await UntilHeRests([this] { return !IsPointing(); });
+    if (IsPointing()) CheckCustomer();
 }
 
 void DessertSoldGuidanceController::CheckCustomer() {

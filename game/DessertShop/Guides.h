@@ -18,6 +18,10 @@ Task RunChain(std::shared_ptr<const OnboardingChainSO> chain);
 // One hand after the other, for as long as he follows. Whether he has tapped where the last one pointed.
 TaskOf<bool> LeadAlong(std::vector<GuidanceRunner::Request> way);
 
+// Until a hand that he has not followed may come back: he has done nothing at the counter for a while, and nobody leads
+// him. Ends at once when there is nothing left to point at.
+Task UntilHeRests(std::function<bool()> isDone);
+
 // Takes over when a task's guidance arrives in the shop: points at the cooker that makes what the first customer
 // wants, then at him, until he has been served.
 class DessertSoldGuidanceController : public Component {
@@ -33,10 +37,13 @@ protected:
 
 private:
     void OnArrived(const GuidanceArrivedSignal& signal);
+    void OnStopped(const GuidanceStoppedSignal& signal);
     void OnCustomerChanged(const CustomerChangedEvent& change);
     void OnProduceStateChanged(const ProduceStateEvent& run);
     void OnCustomerServeCompleted(const CustomerServedEvent& served);
 
+    bool IsPointing() const { return phase == Phase::GuidingTool || phase == Phase::GuidingCustomer; }
+    Task PointAgain();
     void CheckCustomer();
     void CheckStock(FoodType food);
     void GuideToCustomer();
@@ -49,6 +56,7 @@ private:
     Ref<DessertShopManager> manager;
     Phase phase = Phase::Idle;
     GuidanceRunHandle leg;  // the last one that it has started
+    TaskHandle pointingAgain;
     Json currentEventData;
     int targetSlotIndex = -1, targetCookerIndex = -1;
 };
