@@ -61,7 +61,8 @@ private:
     float dark = 0;              // here, with all that lies above
     float begun = 0, faded = 0;  // how dark it was when the fade began, and how much of that is over
     std::function<bool()> awaited;
-    double patience = 0, breath = 0;  // seconds: for the next at most, and since he was on his way
+    double waited = 0, breath = 0;  // seconds: for the next, and since he was on his way
+    Ref<Node> sign;                 // of a long wait
 };
 
 Dusk& Dusk::In(Node& layer) {
@@ -72,20 +73,30 @@ Dusk& Dusk::In(Node& layer) {
     auto& dark = node.Add<Image>();
     dark.hit = false;  // who taps the page once the last window has gone means the page
     dark.SetAlpha(0);
-    return node.Add<Dusk>();
+    auto& dusk = node.Add<Dusk>();
+    dusk.sign = &node.AddChild("waiting", Node::Shape::Rectangle);
+    dusk.sign->SetLayout({.size = glm::vec2(WaitingSign::PageSize)});
+    dusk.sign->Add<WaitingSign>().showsAfter = 0;
+    dusk.sign->SetActive(false);
+    return dusk;
 }
 
 void Dusk::OnLateUpdate() {
     constexpr double FadeSeconds = 0.3;
     constexpr double LongestGap = 0.25;  // nobody is on his way while the server is told of the last
+    constexpr double ShortWait = 2, LongestWait = 15;
     const double seconds = Application::Current().clocks.Delta(Clock::Unscaled);
-    patience -= seconds;
+    waited += seconds;
     breath = awaited && awaited() ? 0 : breath + seconds;
-    const bool stays = awaited && patience > 0 && breath < LongestGap;
+    const bool isLong = waited > ShortWait;
+    // Who touches the page after a while has something else in mind.
+    const bool isTouched = isLong && !Application::Current().Service<Interface>().pointers.All().empty();
+    if (isTouched || waited > LongestWait || breath > LongestGap) awaited = {};
+    sign->SetActive(awaited && isLong);
     for (const Node* window : node.Parent()->Children())
         if (Veil* veil = window->Active() && window->Get<AbstractBasePanel>() ? Veil::Of(*window) : nullptr)
             veil->Move();
-    Spread(stays ? 0 : static_cast<float>(seconds / FadeSeconds));
+    Spread(awaited ? 0 : static_cast<float>(seconds / FadeSeconds));
 }
 
 static float Lacks(float light, float wanted) {
@@ -134,12 +145,11 @@ float Dusk::Darken(float light, const Veil* above, float fade) {
 }
 
 void Dusk::TakeOver(Color color, std::function<bool()> isNextComing) {
-    constexpr double LongestWait = 3;
     auto& image = *node.Get<Image>();
     begun = dark = std::max(image.color.alpha > 0 ? dark : 0, static_cast<float>(color.alpha) / 255);
     faded = 0;
     awaited = std::move(isNextComing);
-    patience = LongestWait;
+    waited = 0;
     breath = 0;
     image.SetColor(color);
     node.SetPlace(-1);

@@ -226,13 +226,16 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenTwoStories) {
 }
 
 TEST(NewPlayer, SeesNoBrightTownBetweenTheHorsesLastWordsAndTheFirstHand) {
-    GameStage stage;
-    stage.frameSeconds = 0.04;
-    stage.LogInAs(Beginner).ReadStory().server.Delay("*", 300ms, 1000);
-    stage.ReadStory();
-    for (; !stage.Has("GuideOverlayPanel/finger"); stage.Frame()) ASSERT_LT(LightOn(stage), 0.65f);
-    stage.Run(1);
-    EXPECT_NEAR(LightOn(stage), 0.6f, 0.01f) << "of the hand's own dark";
+    for (const auto delay : {300ms, 3000ms}) {
+        GameStage stage;
+        stage.frameSeconds = 0.04;
+        stage.LogInAs(Beginner).ReadStory().server.Delay("*", delay, 1000);
+        stage.ReadStory();
+        for (; !stage.Has("GuideOverlayPanel/finger"); stage.Frame()) ASSERT_LT(LightOn(stage), 0.65f);
+        EXPECT_FALSE(stage.Has("dusk/waiting"));
+        stage.Run(1);
+        EXPECT_NEAR(LightOn(stage), 0.6f, 0.01f) << "of the hand's own dark";
+    }
 }
 
 TEST_F(Chains, TheNextStoryOverAPageIsNotTwiceAsDark) {
