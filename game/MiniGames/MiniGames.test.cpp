@@ -122,6 +122,13 @@ struct Venue : testing::Test {
     GameStage stage;
 };
 
+TEST_F(Venue, TheEnergyKeepsItsPlaceWhenARoundBegins) {
+    GoToVenue(stage, Cafe);
+    const glm::vec2 before = stage.Middle("StartPanel/energy/value");
+    StartRound(stage);
+    EXPECT_EQ(stage.Middle("GamePanel/energy/value"), before);
+}
+
 TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     stage.server.Delay("/game/scene/{id}/progress", 8s);
     stage.server.Delay(Enter, 2s);
