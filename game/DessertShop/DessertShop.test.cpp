@@ -300,6 +300,7 @@ TEST(DessertShop, AFirstStatusThatFailsLeadsOutAtOnce) {
     const double before = stage.Now();
     Enter(stage);
     EXPECT_LT(stage.Now() - before, 5);
+    EXPECT_FALSE(stage.Has("cooker1") || stage["txt_level"].Visible()) << "that is not his shop";
     LeaveByErrorWindow(stage, "甜品店数据请求失败，请返回主场景重试。");
 }
 

@@ -114,6 +114,9 @@ void DessertShopManager::StartBackend() {
         isOnline = true;
     } catch (const std::logic_error& error) {
         Log::Warning("[DessertShopManager] 后端未就绪: {}", error.what());
+        isKnown = true;
+        SetLevel(currentLevel);
+        OnStatusRefreshed();
         MarkDessertShopReady();
         return ShowRetryPopup();
     }
@@ -188,6 +191,7 @@ Task DessertShopManager::LoadStatus() {
 
 void DessertShopManager::ApplyStatus() {
     if (!DessertShopDataCache::Current().IsLoaded()) return;  // after a logout
+    isKnown = true;
     const ManagementStatusModel& status = CachedStatus();
     const bool opens = status.unlocked && !floor.GameAvailable();
     const int cookers = floor.AvailableCookerCount();

@@ -37,6 +37,8 @@ public:
 
     // ---- What it knows
     bool BackendReady() const { return isOnline; }
+    // Whose shop it is. Until then nothing of it can be shown.
+    bool IsKnown() const { return isKnown; }
     // Empty before the first answer.
     const ManagementStatusModel& CachedStatus() const { return DessertShopDataCache::Current().Status(); }
     int32_t CurrentLevel() const { return currentLevel; }
@@ -127,7 +129,7 @@ private:
     int64_t totalCoins = 0;
     std::set<std::pair<int, int>> guestsInHand;  // by place and number: tapped, and not yet served
     TaskHandle leadingOut;
-    bool isOnline = false, opInFlight = false, iconConfigLoaded = false, catalogLoaded = false;
+    bool isKnown = false, isOnline = false, opInFlight = false, iconConfigLoaded = false, catalogLoaded = false;
     bool readinessMarked = false, onboardingBegun = false, errorShown = false;
 };
 

@@ -245,7 +245,7 @@ void DessertShopGamePanel::ReceiveCoins() {
 }
 
 void DessertShopGamePanel::ShowLevel(const LevelChangedEvent& change) {
-    levelText->SetText(LevelText(change.level));
+    levelText->SetText(manager->IsKnown() ? LevelText(change.level) : "");
 }
 
 void DessertShopGamePanel::ShowStatus() {
@@ -322,14 +322,14 @@ void DessertShopGamePanel::ShowExpansion() {
 void DessertShopGamePanel::ShowCookers() {
     const ManagementStatusModel& status = manager->CachedStatus();
     for (int index = 0; index < CookerCount; ++index) {
-        const bool isThere = manager->floor.IsCookerAvailable(index);
+        const bool isThere = manager->IsKnown() && manager->floor.IsCookerAvailable(index);
         Cooker(index).node.SetActive(isThere);
         Cooker(index).GetButton().SetInteractable(isThere && !manager->floor.IsProducing(index));
 
         Control& vacancy = *vacancies.at(static_cast<size_t>(index));
         const ManagementBasicReward* reward = status.RewardOfCooker(index);
         const bool waits = status.unlocked && reward && reward->IsClaimable();
-        vacancy.node.SetActive(!isThere);
+        vacancy.node.SetActive(manager->IsKnown() && !isThere);
         ShowVacancy(vacancy, index, waits, waits ? GetText("领取") : reward ? LevelText(reward->level) : "");
     }
 }
