@@ -280,6 +280,50 @@ TEST(GuidanceTip, ItsAdviceCoversNoFaceAndNothingThatIsSaid) {
     }
 }
 
+// On the house next door it would seem to speak of that one.
+TEST(GuidanceTip, ItsAdviceCoversNeitherGoodsNorTheHouseNextDoor) {
+    GuideStage stage;
+    for (Node* button : {stage.one, stage.three}) button->SetActive(false);
+    stage.two->SetSize({300, 300});
+    EnsureAnchor(stage.two, "a");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    for (const char* drawing :
+         {R"(<Image sprite="ui/card" hit="false" width="1000" height="1800">
+                                     <Image name="kept" sprite="items/notebook" hit="false" width="120" height="120"/>
+                                   </Image>)",
+          R"(<Node anchor="fill"><Button name="kept" y="-600" width="300" height="300"/></Node>)"}) {
+        Node& screen = stage.Place(drawing);
+        GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+        stage.Run(0.2);
+        Node& kept = *screen.Find("kept");
+        kept.SetPosition(stage["hint"].node.Position());
+        GuidanceTipPanel::Instance()->ShowTip("a", "收下");
+        stage.Run(0.2);
+        EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(kept)).Empty()) << drawing;
+        Destroy(screen);
+    }
+}
+
+TEST(GuidanceTip, ItsAdviceHidesThePagesNameOnlyForTheButtonBesideIt) {
+    GuideStage stage;
+    for (Node* button : {stage.one, stage.two, stage.three}) button->SetActive(false);
+    Node& page = stage.Place(R"(<Node anchor="topFill" height="700">
+        <Plate name="title" sprite="ui/plate/white" text="甜品店" anchor="top" top="20" width="560" height="84"/>
+        <Image sprite="ui/bubble" hit="false" anchor="topLeft" left="20" top="128" width="760" height="126"/>
+        <Button name="menu" style="side-plate" anchor="topRight" right="160" top="128"/>
+        <Image sprite="ui/bubble" hit="false" anchor="top" top="264" width="1000" height="400"/>
+      </Node>)");
+    EnsureAnchor(page.Find("menu"), "a");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
+    tip.ShowTip("a", "去领奖励");
+    stage.Run(1);  // at first the hand itself is still on its way
+    tip.HideTip();
+    tip.ShowTip("a", "去领奖励");
+    stage.Run(0.2);
+    EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*page.Find("title"))).Empty());
+}
+
 // As over the hub's tabs: a hand from straight above would lie on the task, and a whole one from aside on the next tab.
 TEST(GuidanceTip, TheHandHidesNeitherWordsAboveABarNorTheNextTab) {
     GuideStage stage;

@@ -73,14 +73,19 @@ Box PersonIn(const Box& figure, bool isMeant) {
 }
 
 // What lies on a screen. A place is a house, or somebody's card: what it is called is written on it. A piece is what
-// lies on a board, such as a bottle; other pictures are scenery, but for those of the target. In the dark, only words
-// are left: half of them beside a note look torn.
-enum class Kind : uint8_t { Words, Bar, Plate, Face, Button, Card, Piece, Place, OwnPicture, Picture, DarkWords };
+// lies on a board or in a list, such as a bottle, and a row one of a list that is still locked; other pictures are
+// scenery, but for those of the target. In the dark, only words are left: half of them beside a note look torn.
+enum class Kind : uint8_t { Words, Bar, Plate, Face, Button, Card, Row, Piece, Place, OwnPicture, Picture, DarkWords };
 
 struct Thing {
     Box place;
     Kind kind;
 };
+
+bool IsPlace(const Box& control) {
+    constexpr float LargestButton = 180;
+    return std::min(control.Size().x, control.Size().y) > LargestButton;
+}
 
 bool IsTapped(const Thing& thing) {
     return thing.kind == Kind::Button || thing.kind == Kind::Place;
@@ -92,21 +97,36 @@ struct Cost {
 };
 
 Cost CostOf(Kind kind) {
-    static constexpr Cost Costs[] = {{8, 4}, {8, 4},     {0.5f, 4},  {16, 8},       {1, 1},   {0, 0.25f},
-                                     {2, 1}, {1, 0.25f}, {2, 0.25f}, {0.3f, 0.25f}, {0, 0.4f}};
+    static constexpr Cost Costs[] = {{8, 4},       {8, 4}, {0.5f, 4},  {16, 8},    {1, 1},        {0, 0.25f},
+                                     {0.5f, 0.9f}, {2, 1}, {1, 0.25f}, {2, 0.25f}, {0.3f, 0.25f}, {0, 0.4f}};
     static_assert(std::size(Costs) == static_cast<size_t>(Kind::DarkWords) + 1);
     return Costs[static_cast<size_t>(kind)];
+}
+
+// A smaller tag is a sign, as of a price.
+bool IsRow(const Image& picture) {
+    constexpr float LargestSign = 120;
+    const glm::vec2 size = picture.node.Size();
+    return picture.sprite.starts_with("ui/tag") && std::min(size.x, size.y) > LargestSign;
+}
+
+// As goods in a list.
+bool IsOnCard(const Image& picture) {
+    const auto* card = picture.node.Parent()->Get<Image>();
+    return card && card->sprite == "ui/card" && !picture.sprite.starts_with("ui/");
 }
 
 // Of a picture that does not fill the screen, if it matters. `control` is the last thing before it that takes taps.
 std::optional<Kind> KindOf(const Image& picture, const Node& target, const Node* control) {
     const std::string& sprite = picture.sprite;
     const bool isOwn = picture.node.IsBelow(target);
-    const bool isSign = !isOwn && (sprite.starts_with("icons/") || sprite.starts_with("ui/tag"));  // as of a price
+    const bool isSign = !isOwn && (sprite.starts_with("icons/") || sprite.starts_with("ui/tag"));
     if (sprite == "ui/bubble") return Kind::Words;
     if (!isOwn && sprite == "ui/card") return Kind::Card;
+    if (!isOwn && IsRow(picture)) return Kind::Row;
     if (isSign || sprite.starts_with("ui/plate/")) return Kind::Plate;
-    if (!control || !picture.node.IsBelow(*control)) return std::nullopt;
+    if (!control || !picture.node.IsBelow(*control))
+        return !isOwn && IsOnCard(picture) ? std::optional(Kind::Piece) : std::nullopt;
     return isOwn ? Kind::OwnPicture : control->Get<Control>() ? Kind::Picture : Kind::Piece;
 }
 
@@ -114,7 +134,6 @@ std::optional<Kind> KindOf(const Image& picture, const Node& target, const Node*
 // the first one before it, as of a window that is about to go.
 std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
     constexpr uint8_t Hides = 120;  // a veil does
-    constexpr float LargestButton = 180;
     std::vector<Thing> things;
     const Node* control = nullptr;
     bool isBeforeTarget = false;
@@ -134,8 +153,7 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
         } else if (dynamic_cast<Portrait*>(element)) {
             add(Kind::Face);
         } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(node)) {
-            const glm::vec2 size = BoxIn(guide, node).Size();
-            add(std::min(size.x, size.y) > LargestButton ? Kind::Place : Kind::Button);
+            add(IsPlace(BoxIn(guide, node)) ? Kind::Place : Kind::Button);
             control = &node;
         } else if (auto* picture = dynamic_cast<Image*>(element); picture && Color(picture->color).alpha > Hides) {
             if (!FillsScreen(node)) {
@@ -150,9 +168,11 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
     return things;
 }
 
-// The page's name, in the middle of the upper edge, can be missed for a while: the player knows where he is.
-void LetTitleGiveWay(std::vector<Thing>& things, glm::vec2 topMiddle) {
+// The page's name, in the middle of the upper edge, can be missed for a while by whoever is shown the button beside it:
+// he knows where he is.
+void LetTitleGiveWay(std::vector<Thing>& things, const Box& target, glm::vec2 topMiddle) {
     constexpr float Aside = 80, Below = 120;
+    if (target.Centre().y < topMiddle.y - Below) return;
     const auto title = std::ranges::find_if(things, [&](const Thing& thing) {
         return thing.kind == Kind::Plate && std::abs(thing.place.Centre().x - topMiddle.x) < Aside &&
                thing.place.min.y > topMiddle.y - Below;
@@ -294,7 +314,7 @@ std::vector<Note> NotesAt(const Hand& hand, glm::vec2 size) {
 }
 
 float CostOf(const Box& note, const Box& own, const std::vector<Thing>& others) {
-    constexpr float Border = 8, Play = 5, Own = 8;
+    constexpr float Border = 8, Play = 5, Own = 8, Neighbour = 4;
     float cost = note.Intersection(own.Grown(-Border)).Empty() ? 0 : Own;
     for (const Thing& thing : others) {
         const Box kept = thing.place.Empty() ? Box() : thing.place.Grown(Play);
@@ -302,6 +322,7 @@ float CostOf(const Box& note, const Box& own, const std::vector<Thing>& others) 
         if (hidden <= 0) continue;
         float share = hidden / std::min(AreaOf(kept), AreaOf(note));
         if (thing.kind == Kind::DarkWords) share *= 4 * (1 - share);
+        if (thing.kind == Kind::Place && IsPlace(own)) share *= Neighbour;  // it could speak of that one
         cost += CostOf(thing.kind).underNote * share;
     }
     return cost;
@@ -338,7 +359,7 @@ void PointAt(Node& hand, const Node& target, Node* note, Around around) {
     Box screen = ScreenIn(space);
     screen.max.y -= ui.Covered().top * screen.Size().y / ui.Screen().y;
     std::vector<Thing> others = WhatMatters(space, target);
-    LetTitleGiveWay(others, {screen.Centre().x, screen.max.y});
+    LetTitleGiveWay(others, own, {screen.Centre().x, screen.max.y});
     if (around == Around::Dark) Darken(others, own);
     Node* finger = hand.Active() ? hand.FindDeep("fingertip") : nullptr;  // it may not be loaded yet
     const std::vector<Choice> hands = finger ? HandsAt(space, target, others) : std::vector<Choice>(1);
