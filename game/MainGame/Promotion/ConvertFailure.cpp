@@ -95,9 +95,13 @@ bool HasHappened() {
     return Storage().GetInt(LostKey()) == 1;
 }
 
+void Remember() {
+    Storage().SetInt(LostKey(), 1);
+}
+
 Task TryPlayFirstFailTutorial(std::string category) {
     ILocalStorage& storage = Storage();
-    storage.SetInt(LostKey(), 1);
+    Remember();
     const bool isAboutIq = category == "iq";
     if (isAboutIq || storage.GetInt(TutorialPlayedKey) == 1) {
         Log::Info(isAboutIq

@@ -18,6 +18,7 @@ std::string BuildFailReasonText(const FriendConvertUnifiedResult& result);  // a
 std::string BuildFailGapsText(const FriendConvertUnifiedResult& result);    // a line for each amount that is missing
 
 bool HasHappened();  // so the player knows what lessons are for
+void Remember();     // that it has
 
 // Where to get stronger: once as a story, when no pop-up is in the way, then as a toast. It is over when the story is.
 Task TryPlayFirstFailTutorial(std::string category);

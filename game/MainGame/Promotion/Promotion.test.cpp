@@ -362,6 +362,18 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     EXPECT_EQ(Relation("lcy").status, RelationStatus::Friend);
 }
 
+// The task's hand leads to a lesson from then on.
+TEST_F(Battle, ADefeatIsKnownAlthoughHeHasLeftBeforeItsVerdict) {
+    EditAccount(stage, [](localserver::Player& rich) { rich.eq = 1; });
+    stage.server.Delay(ConvertPath, 5s);
+    Begin("lcy");
+    FightBattle(stage);
+    stage.See("waiting");
+    Panels::Close(PanelType::PromoteBattlePanel);
+    stage.SeeToast("三商挑战未通过", 10);
+    EXPECT_TRUE(ConvertFailure::HasHappened());
+}
+
 TEST_F(Battle, NobodyIsSentToLessonsForAHeartThatIsNotWon) {
     EditAccount(stage, [](localserver::Player& rich) {
         for (localserver::Relation& relation : rich.relations)
