@@ -52,6 +52,7 @@ TaskManager::TaskManager() : DataService("TaskManager") {
 void TaskManager::Forget() {
     if (refreshing.IsRunning()) Log::Info("{}刷新响应属旧会话（已登出重置），丢弃", LogPrefix);
     if (std::exchange(claimOnItsWay, {})) Log::Info("{}claim 响应属旧会话（已登出重置），丢弃", LogPrefix);
+    paidTask.reset();
     refreshing.Cancel();
     overlay.Clear();
     dataVersion = 0;
@@ -166,6 +167,7 @@ TaskOf<std::optional<bool>> TaskManager::TryToRefresh() {
     }
     cache.ReplaceAll(std::move(*list.data));
     fetchedAt = Now(Clock::Real);
+    paidTask.reset();
     if (overlay.ApplySnapshotToOverlay()) RefreshFromServer(TaskChangeKind::Full);
     RaiseChanged(kind);
     co_return true;
@@ -203,6 +205,10 @@ CommandTask<TaskClaimResultModel> TaskManager::SendClaim(int32_t taskId) {
         Trace("Claim 中止 taskId={}：Hub 不可用 → 回错「网络未就绪」", taskId);
         co_return NotSent("网络未就绪");
     }
+    if (paidTask == taskId) {
+        co_await RefreshFromServer(TaskChangeKind::Claimed);
+        co_return NotSent("奖励已领取");
+    }
     const GameTaskItemModel* found = cache.Find(taskId);
     const GameTaskItemModel task = found ? *found : GameTaskItemModel{.taskId = taskId};
     const auto isClaimed = [this, taskId] {
@@ -226,6 +232,7 @@ CommandTask<TaskClaimResultModel> TaskManager::SendClaim(int32_t taskId) {
         co_return claim;
     }
 
+    paidTask = taskId;
     ApplyClaimResult(taskId, *claim.data, version);
     if (std::ranges::any_of(claim.data->rewards, IsBagReward)) PublishFact(InventoryChangedFact());
     if (std::ranges::any_of(claim.data->rewards, IsCurrencyReward)) UserProfileRefresher::Refresh();

@@ -144,6 +144,22 @@ TEST(MainTaskWidget, ShowsTheRewardOfAClaimWhoseAnswerWasLost) {
     EXPECT_EQ(claimed, 1);
 }
 
+TEST(MainTaskWidget, ShowsTheLastRewardOnceThoughTheNextListIsLate) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](auto& world, auto& player) {
+        player.tasks.clear();
+        localserver::OpenMainTask(world, player, 24);
+        player.tasks.back().status = TaskStatus::Completed;
+    });
+    stage.LogInAs(Rich).server.Refuse("/game/task/list", "", {.status = 503, .times = 100'000});
+    stage.Tap("mainTask/领取").Tap("GetRareItemWindow/收下").Tap("ItemObtainedWindow/收下").Gone("ItemObtainedWindow");
+    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+    stage.Tap("mainTask/领取").SeeToast("奖励已领取", 20);
+    stage.server.ForgetTroubles();
+    stage.See("在邮件里", 40);
+    EXPECT_FALSE(stage.Has("GetRareItemWindow") || stage.Has("ItemObtainedWindow"));
+}
+
 TEST(MainTaskWidget, LeadsToTheTownsLetterAndThenToNewPeople) {
     GameStage stage;
     stage.server.Edit(Rich, [](auto& world, auto& player) {
