@@ -31,6 +31,7 @@ public:
 protected:
     void OnStart() override {
         missColor = missCountText->color;
+        if (lap) lapColor = lap->color;
         if (!gameManager) return;  // no gym around it
         gameManager->GameStateChanged.Add({this, &GamePanel::OnGameStateChanged});
         gameManager->ScoreChanged.Add({this, &GamePanel::OnScoreChanged});
@@ -56,7 +57,8 @@ private:
     void OnGameStateChanged(GameState state) {
         Log::Info("[GamePanel] 游戏状态变化: {}", EnumName(state));
         if (state == GameState::Idle) {
-            tipShownThisRound = titleShownThisRound = targetShownThisRound = false;
+            tipShownThisRound = titleShownThisRound = false;
+            ShowWhetherWon(false);
             HideTipImmediate();
             Tweens::Current().Kill(*songCard);
             songCard->SetAlpha(0);
@@ -101,6 +103,12 @@ private:
         if (lap) lap->SetFill(1 - static_cast<float>(seconds) / std::max(gameManager->RoundSeconds(), 1.0f));
     }
 
+    // From there on he plays for the joy of it. The ring lies in the middle, where he sees it without looking up.
+    void ShowWhetherWon(bool isWon) {
+        if (targetReached) targetReached->SetAlpha(isWon ? 1 : 0);
+        if (lap) lap->SetColor(isWon ? scoreText->color : lapColor);
+    }
+
     // Grows, and comes back.
     static Sequence Pop(Node& what, float scale, float up, float down, Ease back = Ease::OutQuad) {
         Tweens::Current().Kill(what);
@@ -110,11 +118,7 @@ private:
 
     void OnScoreChanged(int32_t score) {
         RefreshScoreUI();
-        if (targetReached && gameManager->ScoreTarget > 0 && score >= gameManager->ScoreTarget &&
-            First(targetShownThisRound)) {
-            targetReached->SetAlpha(1);
-            FadeTo(*targetReached, 0, 1.5f);
-        }
+        if (gameManager->ScoreTarget > 0 && score >= gameManager->ScoreTarget) ShowWhetherWon(true);
         scoreText->node.SetScale(1);
         Pop(scoreText->node, 1.2f, 0.2f, 0.2f);
         if (bgNode) Pop(*bgNode, 1.05f, 0.1f, 0.15f, Ease::InQuad);
@@ -176,13 +180,13 @@ private:
     Ref<Particles> scoreParticle;
     Ref<Node> bgNode, loading;
     Ref<Image> lap;            // round the record: what is left of the song
-    Ref<Image> targetReached;  // lights up once
+    Ref<Image> targetReached;  // shines until the next round
     Ref<CanvasGroup> songCard, tipCanvasGroup;
     float tipHideDelay = 0.5f, tipFadeDuration = 0.5f, tipSwipeThreshold = 0.04f;
 
-    Color missColor;
+    Color missColor, lapColor;
     int32_t shownSeconds = -1;
-    bool tipShownThisRound = false, titleShownThisRound = false, targetShownThisRound = false;
+    bool tipShownThisRound = false, titleShownThisRound = false;
     std::optional<float> tipBaseX;  // while the hint waits for a swipe
     Tween tipTween, handTween, missPop;
 };
