@@ -87,6 +87,7 @@ void ArrowMatchManager::ResetRuntimeState() {
     isOpeningShown = isClosingShown = false;
     OnHealthChanged(currentLife = effectiveStartOptions.InitialLife);  // fewer than before are no loss
     clock.Start(CurrentGameProgress().TotalTimeSeconds);
+    NotifyProgress();
 }
 
 Task ArrowMatchManager::Load() {

@@ -100,6 +100,8 @@ TEST(Arrows, NoTimeRunsAndNoItemIsSpentWhileTheBoardGrowsOrTheGameSleeps) {
     stage.Suspend(5min);
     stage.Run(1);
     EXPECT_NEAR(SecondsLeft(stage), before - 1, 0.2);
+    EventCenter::Trigger(MyEventType::GameStart);
+    EXPECT_NE(stage["countdown/time"].Text(), "00:00") << "while the next board is being made";
 }
 
 INSTANTIATE_TEST_SUITE_P(
