@@ -485,6 +485,19 @@ TEST(MapReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
     }
 }
 
+TEST(MapReminder, LeavesWhoeverLooksAroundOnTheMapWhereHeIs) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
+        player.tasks.clear();
+        OpenMainTask(world, player, 3);  // far above
+    });
+    stage.LogInAs(Returning).Tap("mapTab").Run(1);
+    for (int i = 0; i < 4; ++i) stage.Drag(glm::vec2(540, 700), glm::vec2(540, 1500), 0.3);
+    for (double seconds = 0; seconds < 15; seconds += 1, stage.Run(1)) ASSERT_FALSE(stage.Has("wayFromMap")) << seconds;
+    stage.See("wayFromMap", 15);
+}
+
 TEST(MapReminder, SaysOnTheMapWhoWaitsInAVenueThatHasJustOpened) {
     GameStage stage;
     stage.frameSeconds = 0.1;

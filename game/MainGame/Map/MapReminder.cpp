@@ -11,10 +11,9 @@
 namespace MainGame {
 
 // The game itself takes the player to the map when a venue opens or a round is over. Whoever lingers there is led on to
-// his task: to the house where it waits, or back to the town.
+// his task: to the house where it waits, or back to the town. Who has moved the map himself has more time to look.
 class MapReminder : public WayReminder {
 public:
-    MapReminder() { reminder.thresholdSeconds = 7; }
     DESCRIBE(MapReminder, WayReminder)
 
 protected:
@@ -23,17 +22,22 @@ protected:
         SignalBus::Subscribe(this, &MapReminder::OnUnlocked);
     }
     void OnUpdate() override {
-        if (!Panels::IsPresent(PanelType::ZonePanel)) justOpened = 0;
+        const bool isOnMap = Panels::IsPresent(PanelType::ZonePanel);
+        if (!isOnMap) justOpened = 0;
+        looksAround = isOnMap && (looksAround || Panels::Get<ZonePanel>(PanelType::ZonePanel)->IsMovedByHand());
+        reminder.thresholdSeconds = looksAround ? 25 : 7;
         const GameTaskItemModel* task = TaskManager::Current().CurrentMainTask();
-        const bool lingers = task && task->status == TaskStatus::InProgress &&
-                             Panels::IsPresent(PanelType::ZonePanel) &&
+        const bool lingers = task && task->status == TaskStatus::InProgress && isOnMap &&
                              !UIManager::Instance()->HasAnyActive(UILayerType::Window) && !JourneyFor(*task);
         if (!lingers || IsHeBusy()) return reminder.Rest();
         Lead([&] { return FindWayTo(*task); });
     }
 
 private:
-    void OnUnlocked(const SceneUnlockStateChangedSignal& signal) { justOpened = signal.SceneId; }
+    void OnUnlocked(const SceneUnlockStateChangedSignal& signal) {
+        justOpened = signal.SceneId;
+        looksAround = false;
+    }
 
     // Nobody is led away from the venue that he has just opened. Then comes one that he can open. A house is brought to
     // where no bar lies over its door.
@@ -50,6 +54,7 @@ private:
     }
 
     int32_t justOpened = 0;  // the scene of a venue, until he leaves the map
+    bool looksAround = false;
 };
 
 REGISTER(MapReminder)
