@@ -6,6 +6,7 @@
 #include "core/Application.h"
 #include "core/Children.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "ui/Canvas.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Label.h"
@@ -41,6 +42,7 @@ void GuidanceTipPanel::ShowTip(const std::string& anchorId, const std::string& h
     } else {
         Log::Warning("[GuideTrace] Tip 显示 anchor='{}' 但锚点未注册（手势无处指向）", anchorId);
     }
+    const std::string said = hintText->text;
     currentAnchorId = anchorId;
     isShowing = true;
     isAtTop = false;
@@ -48,6 +50,7 @@ void GuidanceTipPanel::ShowTip(const std::string& anchorId, const std::string& h
     node.SetActive(true);
     node.Get<CanvasGroup>()->SetAlpha(1);
     SetHint(*hintRoot, *hintText, hintKey);
+    if (hintText->text != said) pointedAt.reset();
     EnsureGesture();
     Follow();
     Log::Info("[GuidanceTipPanel] ShowTip anchorId='{}' type={}", anchorId, EnumName(type));
@@ -90,8 +93,11 @@ bool GuidanceTipPanel::Follow() {
     const bool closes = anchor && anchor->SemanticType() == AnchorSemanticType::Close;
     anchor ? aim.At(anchor->Target(), closes ? Aim::For::Close : Aim::For::Tap) : aim.Drop();
     const bool points = aim.Follow(node);
+    const double now = Now(Clock::Unscaled);
+    if (points) pointedAt = now;
+    const bool goesOn = isAtTop && pointedAt && now - *pointedAt < TimeToGoOn;
     gestureRoot->SetActive(points);
-    hintRoot->SetActive(points && !hintText->text.empty());
+    hintRoot->SetActive((points || goesOn) && !hintText->text.empty());
     if (!points) return anchor != nullptr;
 
     const Node& target = anchor->Target();

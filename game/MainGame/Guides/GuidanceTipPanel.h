@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 
 #include "MainGame/Guides/Aim.h"
@@ -61,6 +62,9 @@ private:
     std::string currentAnchorId;
     Aim aim{Aim::Rank::Hand};
     bool isShowing = false, isAtTop = false;
+    // The same words at the top stay while the hand goes on to its next target.
+    static constexpr double TimeToGoOn = 0.3;
+    std::optional<double> pointedAt;  // unscaled
 };
 
 }  // namespace MainGame

@@ -233,6 +233,31 @@ TEST(GuidanceTip, TheHandFollowsItsAnchorAndSaysWhenThatIsGone) {
     EXPECT_EQ(gesture.Children().size(), 1u);
 }
 
+TEST(GuidanceTip, WordsAtTheTopDontBlinkWhenTheHandGoesOn) {
+    GuideStage stage;
+    EnsureAnchor(stage.one, "a");
+    EnsureAnchor(stage.two, "b");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
+    const Node& hint = *tip.node.FindDeep("hint");
+    const auto point = [&](const char* anchorId) {
+        tip.ShowTip(anchorId, "收下");
+        tip.MoveHintToTop(200);
+    };
+    point("a");
+    EXPECT_FALSE(hint.ActiveInTree()) << "before there is a hand";
+    stage.Run(0.3);
+    point("b");
+    do {
+        stage.Frame();
+        ASSERT_TRUE(hint.ActiveInTree());
+    } while (!tip.IsPointing());
+    stage.two->SetActive(false);
+    point("b");
+    stage.Run(0.5);
+    EXPECT_FALSE(hint.ActiveInTree()) << "nothing to speak about";
+}
+
 TEST(GuidanceTip, ItsAdviceLeavesTheOtherButtonsFree) {
     GuideStage stage;
     stage.one->SetAnchoredPosition({0, 170});
