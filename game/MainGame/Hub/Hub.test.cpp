@@ -117,7 +117,7 @@ TEST(Hub, NoTutorialTurnsToATownWithoutItsMeadow) {
         isTaken = true;
     };
     stage.App().Start(lead());
-    stage.Run(3);
+    stage.Run(LongestWaitForPictures / 2);
     EXPECT_FALSE(isTaken);
     picture.Arrive();
     stage.Run(2);
