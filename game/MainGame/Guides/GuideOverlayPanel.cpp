@@ -5,7 +5,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
-#include "ReZazeroveUI/Panels/WindowHandlers.h"
+#include "ReZazeroveUI/Panels/Veil.h"
 #include "core/Application.h"
 #include "core/Changes.h"
 #include "core/Log.h"

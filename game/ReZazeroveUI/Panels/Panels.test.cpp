@@ -2,7 +2,7 @@
 
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "ReZazeroveUI/Panels/WindowHandlers.h"
+#include "ReZazeroveUI/Panels/Veil.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Log.h"
 #include "ui/widgets/Image.h"

@@ -12,7 +12,7 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "ReZazeroveUI/Panels/WindowHandlers.h"
+#include "ReZazeroveUI/Panels/Veil.h"
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
