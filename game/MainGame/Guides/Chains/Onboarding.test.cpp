@@ -238,6 +238,15 @@ TEST(NewPlayer, SeesNoBrightTownBetweenTheHorsesLastWordsAndTheFirstHand) {
     }
 }
 
+TEST(NewPlayer, ReadsWhatHeOpensBeforeTheFirstHandComes) {
+    GameStage stage;
+    stage.LogInAs(Beginner).ReadStory().server.Delay("*", 5s, 1000);
+    stage.ReadStory().Tap("teamTab").See("btn_claim");
+    stage.Run(2.5);
+    EXPECT_GT(LightOn(stage), 0.95f);
+    EXPECT_FALSE(stage.Has("dusk/waiting"));
+}
+
 TEST_F(Chains, TheNextStoryOverAPageIsNotTwiceAsDark) {
     stage.frameSeconds = 0.04;
     orchestrator->StartChain(

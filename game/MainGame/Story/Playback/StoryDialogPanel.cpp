@@ -125,8 +125,11 @@ void StoryDialogPanel::OnEnter() {
 // Whoever has talked leaves first, with his words: others, or he himself, may stand behind them.
 Tween StoryDialogPanel::PlayCustomExitAnimation(Callback) {
     const bool isDarkBelow = !Place() || HubMoment::IsTutorialComing();  // which leads to a dark page
-    if (isDarkBelow && hasShownFirstLine)
-        Veil::TakeOver(shade->node.InSubtree<Image>()->color, HubMoment::IsTutorialComing);
+    // Who leaves the town meanwhile wants to see where he is.
+    const auto isAwaited = [wasInTown = Panels::IsPresent(PanelType::TownPanel)] {
+        return HubMoment::IsTutorialComing() && (!wasInTown || Panels::IsPresent(PanelType::TownPanel));
+    };
+    if (isDarkBelow && hasShownFirstLine) Veil::TakeOver(shade->node.InSubtree<Image>()->color, isAwaited);
     shade->SetAlpha(0);
     return Sequence()
         .Append(FadeTo(*contentGroup, 0, FarewellSeconds))
