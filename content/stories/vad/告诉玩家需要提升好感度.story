@@ -27,8 +27,8 @@
 @ljh/smile 等好感度慢慢涨起来，他自然愿意听你说正事。
 | Once he's warmed to you, he'll be glad to hear what you're working on.
 ~ ui_load("MyTeamPanel")
-@ljh/laugh 看，以后在这儿找他。不过送他的热拿铁，得先赢一杯。
-| See, this is where you'll find him. But first there's a hot latte to win for him.
-@ljh/smile 左上角的小箭头，直通我的吧台。快来帮我理理瓶子！
-| The little arrow at the top left comes straight back to my counter. Come and help me sort the bottles!
+@ljh/laugh 我这就把他那一页翻给你，以后就在那儿找他。想送热拿铁，随时来我这儿赢。
+| I'll open his page for you: that's where you'll find him. And hot lattes for him? You can always win those here.
+@ljh/smile 看完了，点左上角的小箭头，就回到我的吧台。快来帮我理理瓶子！
+| When you've had a look, the little arrow at the top left brings you back to my counter. Come and help me sort the bottles!
 -> DONE
