@@ -1,13 +1,13 @@
 === 搬桌子 ===
-你说完邀请，魏大同一声不吭地进了后厨。里面叮叮咣咣响了半天。 # bg:快餐店
-| You make your invitation. Wei Datong walks into the kitchen without a word. There is a great deal of banging.
+话音刚落，魏大同转身就进了后厨。里面叮叮咣咣响了半天。 # bg:快餐店
+| No sooner said than Wei Datong is off into the kitchen. There is a great deal of banging.
 门里滚出来一张大圆桌，桌面擦得发亮。
 | Out rolls a big round table, polished till it shines.
 @wdt/calm 我爸留下的。十二个座。一直，坐不满。
 | My father's. Seats twelve. Never could fill it.
 
-* [这算是答应了？]
-  | Is that a yes?
+* [这是给我们的？]
+  | Is that for us?
     @wdt/cross 桌子都搬了。还问。
     | Moved the table. And you ask.
 * [我们会把它坐满的。]
