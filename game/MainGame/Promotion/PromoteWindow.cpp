@@ -5,6 +5,7 @@
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/StarPromotionService.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -123,6 +124,9 @@ void PromoteWindow::RenderEmpty() {
     for (const Ref<Control>& stars : {starsNow, starsNext}) stars->SetText("--");
     for (const Ref<Image>& icon : {iconNow, iconNext}) icon->SetAlpha(Unknown);
     for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
+    // Nothing is asked of a beginner's team, and a line that goes at once would make the window jump.
+    const UserData* player = UserDataService::Current().Profile();
+    teamRequirement->SetActive(!player || player->StarLevel > 1);
     ApplyItem(itemDNum, {});
     ApplyItem(itemClass, {});
     ApplyItem(itemExam, {.goInteractable = false});

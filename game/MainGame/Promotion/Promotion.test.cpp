@@ -444,6 +444,19 @@ TEST(ConvertFailure, IsTheOneWhoLostHisOwn) {
     EXPECT_FALSE(ConvertFailure::HasHappened());
 }
 
+TEST(PromoteWindow, KeepsItsSizeWhenItsConditionsCome) {
+    for (const char* player : {Returning, Rich}) {
+        GameStage stage;
+        stage.LogInAs(player).server.Delay("/game/star/promotion/progress", 3s);
+        stage.Open("PromoteWindow").Run(1);
+        const glm::vec2 size = stage["PromoteWindow/window"].node.Size();
+        ASSERT_EQ(stage["classValue"].Text(), "--");
+        stage.Run(4);
+        EXPECT_NE(stage["classValue"].Text(), "--");
+        EXPECT_EQ(stage["PromoteWindow/window"].node.Size().y, size.y) << player;
+    }
+}
+
 TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     GameStage stage;
     stage.LogInAs(Rich);
