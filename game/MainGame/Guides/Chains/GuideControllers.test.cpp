@@ -884,22 +884,28 @@ TEST(GiftGuide, LeadsByTheStoryThatHasToBeReadBefore) {
 }
 
 TEST(TeamGuide, LeadsOnFromAPresentUntilTheFriendCanBeAsked) {
-    Career stage;
-    stage.SetMainTask(Returning, 12);
-    stage.SetMetrics(Returning, {{"ltc", 60}});
-    stage.Arrange(Returning, [](auto&, Account& account) { account.bag["02101"] = 100; });
-    stage.LogInAs(Returning);
-    stage.Attend();
-    stage.Tap("townTab").Tap("mainTask/前往");
-    EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
-    FriendSteps::SendAllThatAreTaken(stage, "02101");
-    stage.Gone("FavorabilityChangeWindow");
-    EXPECT_THAT(stage.FollowHand(), testing::Contains("StoryListWindow.read"));
-    FriendSteps::ReadNewStory(stage);
-    EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift"));
-    FriendSteps::SendAllThatAreTaken(stage, "02101");
-    stage.Gone("FavorabilityChangeWindow");
-    EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.promote"));
+    for (const bool wouldLose : {false, true}) {
+        Career stage;
+        stage.SetMainTask(Returning, 12);
+        stage.SetMetrics(Returning, {{"ltc", 60}});
+        stage.Arrange(Returning, [&](auto&, Account& account) {
+            account.bag["02101"] = 100;
+            if (wouldLose) account.iq = account.aq = 1;
+        });
+        stage.LogInAs(Returning);
+        stage.Attend();
+        stage.Tap("townTab").Tap("mainTask/前往");
+        EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
+        FriendSteps::SendAllThatAreTaken(stage, "02101");
+        stage.Gone("FavorabilityChangeWindow");
+        EXPECT_THAT(stage.FollowHand(), testing::Contains("StoryListWindow.read"));
+        FriendSteps::ReadNewStory(stage);
+        EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift"));
+        FriendSteps::SendAllThatAreTaken(stage, "02101");
+        stage.Gone("FavorabilityChangeWindow");
+        stage.Await("the next hand", [] { return !PointedAt().empty(); });
+        EXPECT_THAT(stage.FollowHand(), testing::Contains(wouldLose ? "train.self" : "myTeam.promote"));
+    }
 }
 
 // One seldom fills a heart. Who has none to give has read in the window where to find some.

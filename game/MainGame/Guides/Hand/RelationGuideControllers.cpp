@@ -7,7 +7,7 @@
 #include "MainGame/Friends/FriendsClientsWindow.h"
 #include "MainGame/Friends/GiftPanel.h"
 #include "MainGame/Friends/MyTeamPanel.h"
-#include "MainGame/Guides/Hand/GuidanceRunner.h"
+#include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Story/StoryListWindow.h"
 #include "MainGame/Team/TeamPanel.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
@@ -25,7 +25,8 @@ REGISTER(GiftGuideController, TeamGuideController)
 namespace {
 
 constexpr const char *FriendsEntryAnchor = "main.friends_button", *TeamEntryAnchor = "main.team_button",
-                     *GiftButtonAnchor = MyTeamPanel::GIFT_BUTTON_ANCHOR, *GiftNoTargetKey = "暂无可送礼的对象";
+                     *CloseAnchor = "myTeam.close", *GiftButtonAnchor = MyTeamPanel::GIFT_BUTTON_ANCHOR,
+                     *GiftNoTargetKey = "暂无可送礼的对象";
 const std::string GameTabAnchor(TeamPanel::GameTabAnchor);
 
 bool IsRegistered(const std::string& anchorId) {
@@ -110,6 +111,11 @@ void OwnGuidance::Release() {
         runner.TryStop(handle, GuidanceStopReason::OwnerRequested);
     else if (runner.IsArrivalContinuation(handle))
         runner.TryHideTip(handle);
+}
+
+void OwnGuidance::HandOver(const GuidanceRunner::Request& next) {
+    GuidanceRunner& runner = GuidanceRunner::Current();
+    if (runner.CanActAsOwner(std::exchange(ownHandle, {}))) runner.Start(next);
 }
 
 // ---- A gift
@@ -406,6 +412,11 @@ Task TeamGuideController::GiftFlow() {
          target = NextAction(*action)) {
         hasSeenGifts = false;
         co_await Until([&] { return IsToPointAgain(*action, target); });
+        const auto detour = DetourAfterGifts(*action);
+        if (!detour) continue;
+        if (!PointAt(CloseAnchor, Phase::Idle)) co_return;  // the way there begins below his page
+        co_await Until([] { return !Panels::IsPresent(PanelType::MyTeamPanel); });
+        co_return own.HandOver(*detour);
     }
 }
 
@@ -426,8 +437,19 @@ bool TeamGuideController::IsToPointAgain(const std::string& first, const std::st
 // A present may have opened a story, which is to be read before another, or filled the metric. Where that was the task,
 // it is done.
 std::string TeamGuideController::NextAction(const std::string& first) const {
-    const bool isOnlyGifts = first != GiftButtonAnchor || activeGuidanceId == CustomerTrustGuidanceId;
-    return StoryBeforeGifts(isOnlyGifts ? first : ResolveReadyActionAnchor().value_or(first));
+    return StoryBeforeGifts(IsOnlyGifts(first) ? first : ResolveReadyActionAnchor().value_or(first));
+}
+
+bool TeamGuideController::IsOnlyGifts(const std::string& first) const {
+    return first != GiftButtonAnchor || activeGuidanceId == CustomerTrustGuidanceId;
+}
+
+// With his heart full the battle is next, and it may be a lost one: the task's button would lead to a lesson now.
+std::optional<GuidanceRunner::Request> TeamGuideController::DetourAfterGifts(const std::string& first) const {
+    if (IsOnlyGifts(first)) return std::nullopt;
+    const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
+    const FriendViewData* taker = detail ? detail->Relation() : nullptr;
+    return taker ? FindDetour({.triggerFriendCode = taker->friendId}) : std::nullopt;
 }
 
 // What he is to be given or asked would be wrong for anybody else.

@@ -5,6 +5,7 @@
 
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Hand/Guidance.h"
+#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "ReZazerove/Contracts/PanelType.h"
 #include "core/Component.h"
 
@@ -21,6 +22,7 @@ public:
     Outcome Ensure(std::shared_ptr<const GuidanceTaskSO> operateTask, const std::string& anchorId);
     bool IsRunning() const;
     void Release();
+    void HandOver(const GuidanceRunner::Request& next);  // unless the player has strayed
 
 private:
     GuidanceRunHandle ownHandle;
@@ -97,7 +99,9 @@ private:
     bool IsToPointAgain(const std::string& first, const std::string& pointedAt);
     bool IsPageOfPointedAt() const;
     std::optional<std::string> ResolveReadyActionAnchor() const;
+    bool IsOnlyGifts(const std::string& first) const;
     std::string NextAction(const std::string& first) const;
+    std::optional<GuidanceRunner::Request> DetourAfterGifts(const std::string& first) const;
     std::optional<int32_t> WantedRelationId() const;  // 0: nobody in particular; none: somebody unknown
 
     std::vector<ConfigLink<GuidanceTaskSO>> navigateTasks;
