@@ -572,6 +572,8 @@ TEST(AfterwordReminder, PointsAtTheTownsLetterAndTheNextDayAtTheMap) {
     stage.Kill(), stage.Skip(24h), stage.Restart(), stage.Arrive();
     stage.Tap("SelectionsWindow/关闭").See("wayOn", 30);
     EXPECT_TRUE(pointsAt("mapTab"));
+    EXPECT_TRUE(ScreenBox(stage["wayOn/hint"].node).Intersection(ScreenBox(stage["afterword"].node)).Empty())
+        << "it hides what the card tells";
 }
 
 TEST(MainTaskWidget, RemindsOfNothingThatIsOver) {

@@ -66,7 +66,9 @@ private:
 
     static Way FindWay() {
         const Afterword next = Afterword::Find();
-        return {GuideAnchorRegistry::TryGet(next.anchorId), next.text};
+        // The card names the place, and the map is right below it.
+        const bool isToMap = next.anchorId == "main.map_button";
+        return {GuideAnchorRegistry::TryGet(next.anchorId), isToMap ? GetText("guidance_hint_open_panel") : next.text};
     }
 
     bool hadTask = false, hasLetter = false;
