@@ -273,11 +273,11 @@ void StoryDialogPanel::ShowSpeakerName(const StorySpeaker& speaker) {
     LogSpeaker(speaker, name);
 }
 
-// A new place begins empty.
+// A new place begins empty. Where the story only gives way to what it lies over, whoever speaks stays.
 void StoryDialogPanel::UpdateBackground(StoryLineRules::Tags tags) {
     const std::optional<std::string> bgId = StoryLineRules::ParseBgTag(tags);
     if (!bgId || *bgId == bgSlot->CurrentBgId()) return;
-    portraits->Clear();
+    if (!bgId->empty()) portraits->Clear();
     bgSlot->Show(*bgId, LocalizationPackKey());
     placeSign->node.SetActive(!bgId->empty());
     if (!bgId->empty()) placeSign->SetText(GetText(*bgId));

@@ -272,6 +272,15 @@ TEST_F(StoryScreens, WhoTalksFadesInWhenHeHasLeftThePageBelow) {
     }
 }
 
+TEST_F(StoryScreens, WhoTalksOnDoesNotBlinkWhenHisPlaceGivesWayToThePageBelow) {
+    Play("@zsf one # bg:咖啡厅\n@zsf two # bg:");
+    NextLine();
+    for (int frame = 0; frame < 30; ++frame, stage.Frame())
+        ASSERT_TRUE(stage.Has("portraits/other") && stage["portraits/other"].As<Image>().color.alpha == 255);
+    EXPECT_EQ(Words().text, "two");
+    EXPECT_FALSE(stage.Has("backdrop/cafe"));
+}
+
 TEST_F(StoryScreens, WhoTalksInAPlaceOfHisOwnIsGoneBeforeThePageBelowIsSeen) {
     Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"zsf"});
     stage.See("GetClientWindow/gaoyuan");
