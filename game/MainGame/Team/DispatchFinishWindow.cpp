@@ -49,7 +49,7 @@ namespace {
 std::string Greeting(int32_t relationId, int32_t d) {
     constexpr const char* WithD[] = {"“看，{{num}} 份 D！我一路抱回来的。”", "“{{num}} 份 D，一份也没弄丢。”",
                                      "“聊得投缘，就有了这 {{num}} 份 D。”"};
-    constexpr const char* Without[] = {"“这些是路上攒的。”", "“走得脚都酸了，心情倒很好。”", "“路上的人都问你好呢。”"};
+    constexpr const char* Without[] = {"“走得脚都酸了，心情倒很好。”", "“这些是路上攒的。”", "“路上的人都问你好呢。”"};
     const UserData* profile = UserDataService::Current().Profile();
     const auto journey = DispatchLocationCatalog::GetDispatchCount(profile ? profile->PlayerId : 0, relationId) % 3;
     return Fill(GetText((d > 0 ? WithD : Without)[journey]), {{"num", d}});
