@@ -132,6 +132,12 @@ INSTANTIATE_TEST_SUITE_P(Tasks, Commands,
                                                                   .taps = {"mainTask/领取"}}}),
                          NameOfCommand);
 
+static void HaveDoneTheLastTask(localserver::World& world, localserver::Player& player) {
+    player.tasks.clear();
+    localserver::OpenMainTask(world, player, 24);
+    player.tasks.back().status = TaskStatus::Completed;
+}
+
 TEST(MainTaskWidget, ShowsTheRewardOfAClaimWhoseAnswerWasLost) {
     GameStage stage;
     stage.server.Edit(Returning, [](auto& world, auto& player) {
@@ -146,11 +152,7 @@ TEST(MainTaskWidget, ShowsTheRewardOfAClaimWhoseAnswerWasLost) {
 
 TEST(MainTaskWidget, ShowsTheLastRewardOnceThoughTheNextListIsLate) {
     GameStage stage;
-    stage.server.Edit(Rich, [](auto& world, auto& player) {
-        player.tasks.clear();
-        localserver::OpenMainTask(world, player, 24);
-        player.tasks.back().status = TaskStatus::Completed;
-    });
+    stage.server.Edit(Rich, HaveDoneTheLastTask);
     stage.LogInAs(Rich).server.Refuse("/game/task/list", "", {.status = 503, .times = 100'000});
     stage.Tap("mainTask/领取").Tap("GetRareItemWindow/收下").Tap("ItemObtainedWindow/收下").Gone("ItemObtainedWindow");
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
@@ -162,11 +164,7 @@ TEST(MainTaskWidget, ShowsTheLastRewardOnceThoughTheNextListIsLate) {
 
 TEST(MainTaskWidget, LeadsToTheTownsLetterAndThenToNewPeople) {
     GameStage stage;
-    stage.server.Edit(Rich, [](auto& world, auto& player) {
-        player.tasks.clear();
-        localserver::OpenMainTask(world, player, 24);
-        player.tasks.back().status = TaskStatus::Completed;
-    });
+    stage.server.Edit(Rich, HaveDoneTheLastTask);
     stage.server.Refuse("/game/story/progress", "busy", {.status = 500, .times = 100});
     stage.LogInAs(Rich)
         .Tap("mainTask/领取")
@@ -184,11 +182,7 @@ TEST(MainTaskWidget, LeadsToTheTownsLetterAndThenToNewPeople) {
 TEST(MainLine, IsKnownToBeFinishedAfterItsLastTask) {
     PlayerStage stage;
     stage.Enter();
-    stage.server.Edit(stage.Number(), [](auto& world, auto& player) {
-        player.tasks.clear();
-        localserver::OpenMainTask(world, player, 24);
-        player.tasks.back().status = TaskStatus::Completed;
-    });
+    stage.server.Edit(stage.Number(), HaveDoneTheLastTask);
     stage.LoadCaches();
     ASSERT_TRUE(stage.Wait(TaskManager::Current().Claim(TaskManager::Current().CurrentMainTask()->taskId)));
     ASSERT_TRUE(stage.Wait(TaskManager::Current().RefreshFromServer()));
