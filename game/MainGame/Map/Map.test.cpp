@@ -26,7 +26,7 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
         for (const char* nothing : {"", "0", "zone.scene_x"}) map.ScrollToTarget(nothing);
         stage.Run(0.5);
         EXPECT_NEAR(HeightOf(stage, "图书馆"), -230.0 / 1920, 0.002)
-            << name << ": the middle of what the top bar leaves";
+            << name << ": the middle of what the top margin leaves";
     }
     const auto isNamed = [&](const char* house) { return stage[house + std::string("/btn Into")].Visible(); };
     EXPECT_TRUE(isNamed("dessert"));

@@ -75,7 +75,7 @@ private:
     TaskChangeKind refreshKind = TaskChangeKind::Full;  // of the next one
     bool isAwaited = false;                             // else the running one repeats a failed one by itself
     std::optional<int32_t> claimOnItsWay;               // the task, until the server answers
-    std::optional<int32_t> paidTask;                    // until a list comes that no longer offers its reward
+    std::optional<int32_t> paidTask;                    // until the next list tells what follows
     int32_t dataVersion = 0;
     double fetchedAt = 0;                // real time
     std::optional<double> firstShownAt;  // real time
