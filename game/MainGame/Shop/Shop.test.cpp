@@ -86,6 +86,7 @@ TEST(ShopScreen, ALostAnswerOrAClosedWindowCostsOnceAndSaysSo) {
 
 TEST(ShopScreen, NobodyBuysAgainBeforeItIsKnownWhatHeHasBought) {
     GameStage stage;
+    stage.server.Change(Returning, R"({"shop":{"unlocked":false}})");  // which would earn coins meanwhile
     stage.LogInAs(Returning).Open("ShopPanel");
     int64_t coins = stage.Owned("03302");
     for (const bool comesBack : {false, true}) {
