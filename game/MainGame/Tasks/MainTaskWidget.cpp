@@ -17,6 +17,7 @@
 #include "MainGame/Tasks/TaskTrace.h"
 #include "MainGame/Team/DispatchDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
@@ -122,14 +123,27 @@ void MainTaskWidget::OnDisabled() {
 void MainTaskWidget::Render() {
     const GameTaskItemModel* task = TaskManager::Current().CurrentMainTask();
     const Arrival tasks = TaskManager::Current().Where();
+    ShowClaiming(TaskManager::Current().IsClaiming());
+    if (currentTask && !task && tasks == Arrival::There) {
+        if (!farewell.Running()) farewell = Start(EndMainLine());
+        return;
+    }
     const bool isLate = !task && tasks == Arrival::Late;
     details->SetActive(task != nullptr);
     actionButton->node.SetActive(task || isLate);
     afterword->node.SetActive(!task && tasks == Arrival::There);
     if (afterword->node.Active()) afterword->SetText(Afterword::Find().text);
     waiting->SetActive(!task && tasks == Arrival::OnItsWay);
-    ShowClaiming(TaskManager::Current().IsClaiming());
     task ? ApplyTask(*task) : ShowNone(tasks);
+}
+
+// The last task stays until its reward has been seen: only then is it time for what comes after it.
+Task MainTaskWidget::EndMainLine() {
+    actionButton->SetInteractable(false);
+    co_await NextFrame();  // the reward may be on its way in this one
+    co_await Until([] { return !TaskManager::Current().IsClaiming() && Attention::Current().IsClear(); });
+    currentTask.reset();
+    Render();
 }
 
 // As grey as any button that waits, but it still answers a tap.

@@ -34,6 +34,7 @@ private:
     static constexpr int LanguageRefreshFrameDelay = 10;
 
     void Render();
+    Task EndMainLine();
     void ShowClaiming(bool isClaiming);
     void ShowNone(Arrival tasks);
     void ApplyTask(const GameTaskItemModel& task);
@@ -63,7 +64,7 @@ private:
 
     std::optional<GameTaskItemModel> currentTask;  // as it is shown
     ShownData shown;
-    TaskHandle languageRefresh;
+    TaskHandle languageRefresh, farewell;
     AssetHandle<Template> reminderLoad;
     Ref<Node> reminderHand;
     IdleReminder reminder;

@@ -162,6 +162,22 @@ TEST(MainTaskWidget, ShowsTheLastRewardOnceThoughTheNextListIsLate) {
     EXPECT_FALSE(stage.Has("GetRareItemWindow") || stage.Has("ItemObtainedWindow"));
 }
 
+TEST(MainTaskWidget, SaysWhatComesNextWhenTheLastRewardHasBeenSeen) {
+    GameStage stage;
+    stage.server.Edit(Rich, HaveDoneTheLastTask);
+    stage.LogInAs(Rich);
+    const std::string task = stage["mainTask/txt_title"].Text();
+    stage.Tap("mainTask/领取");
+    for (const char* window : {"GetRareItemWindow", "ItemObtainedWindow"}) {
+        stage.Await(window, [&] {
+            EXPECT_EQ(stage["mainTask/txt_title"].Text(), task) << "before " << window;
+            return stage.Has(window);
+        });
+        stage.Tap(window + std::string("/收下"));
+    }
+    stage.See("在邮件里", 2);
+}
+
 TEST(MainTaskWidget, LeadsToTheTownsLetterAndThenToNewPeople) {
     GameStage stage;
     stage.server.Edit(Rich, HaveDoneTheLastTask);
