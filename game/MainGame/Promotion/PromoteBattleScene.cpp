@@ -279,9 +279,9 @@ void PromoteBattleScene::ShowStage(int index) {
 
 void PromoteBattleScene::ShowDoubts(Doubts kind, const std::string& person) {
     if (!doubts) return;
-    const char* ofBattle = kind == Doubts::Customer ? "-customer" : "-friend";
+    const char* ofKind = kind == Doubts::Friend ? "-friend" : kind == Doubts::Customer ? "-customer" : "-distrust";
     for (Node* doubt : doubts->Children()) {
-        const Node* own = kind == Doubts::Distrust ? nullptr : doubt->Find(person + ofBattle);
+        const Node* own = doubt->Find(person + ofKind);
         for (Node* words : doubt->Children())
             words->SetActive(own ? words == own : words->Place() == static_cast<int>(kind));
     }

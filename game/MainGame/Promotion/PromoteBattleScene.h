@@ -40,7 +40,7 @@ public:
 
     bool HasSky() const;  // the first picture of the film, or none at all is to come
     enum class Doubts { Friend, Customer, Distrust };
-    // Distrust yields to no skill, as this battle can't be won. Else a person may have words of his own.
+    // Distrust yields to no skill, as this battle can't be won. A person may have words of his own for each.
     void ShowDoubts(Doubts kind, const std::string& person);
     void Show(const PromoteBattle& battle);  // as it stands now; cheap when nothing has changed
     void ShowDefeat();                       // he doubts as before the first tap, and the bar ebbs away

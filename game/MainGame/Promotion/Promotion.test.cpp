@@ -206,6 +206,11 @@ TEST_F(Battle, AManOfFewWordsDoubtsInFewAndInOthersWhenAskedToJoinTheTeam) {
     hear("wdt", "我想想。");
 }
 
+TEST_F(Battle, APoliteManStaysPoliteWhileHeLacksTrust) {
+    Begin("ltc");
+    stage.See("我还没那么信任您……");
+}
+
 TEST_F(Battle, WhoIsAskedToJoinTheTeamDoubtsSomethingElseThanACustomer) {
     for (const auto& [who, doubt] : {std::pair("lcy", "这真的适合我吗？"), {"jmy", "加入团队？我行吗？"}}) {
         Begin(who);
