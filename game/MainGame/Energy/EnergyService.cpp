@@ -85,8 +85,9 @@ void EnergyService::OnUserDataChanged(const UserDataChangedSignal& signal) {
     if (state && !state->IsFull()) nextPoint = Start(SettleWhenDue(state->NextRecoverSeconds));
 }
 
+// The profile doesn't tell whether energy is endless, so the first view is due at once.
 Task EnergyService::SettleWhenDue(int32_t seconds) {
-    co_await Seconds(seconds > 0 ? seconds : Refetches::PauseSeconds, Clock::Real);
+    if (view) co_await Seconds(seconds > 0 ? seconds : Refetches::PauseSeconds, Clock::Real);
     Settle({});
 }
 

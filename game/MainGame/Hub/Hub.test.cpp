@@ -177,7 +177,7 @@ TEST(Hub, ShowsThatEnergyIsEndlessForAsLongAsItIs) {
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
         player.energy.unlimitedUntil = world.Now() + 120;
     });
-    stage.LogInAs(Rich).See("energy/endless");
+    stage.LogInAs(Rich).See("energy/endless", 1);
     EXPECT_FALSE(stage.Has("energy/amount"));
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
     stage.Skip(120s);
