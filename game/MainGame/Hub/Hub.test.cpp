@@ -26,6 +26,11 @@ bool IsChosen(GameStage& stage, const char* tab) {
     return stage[tab].As<Toggle>().On();
 }
 
+void SetMainTask(localserver::World& world, localserver::Player& player, int order) {
+    player.tasks.clear();
+    OpenMainTask(world, player, order);
+}
+
 TEST(Hub, ShowsOnePageAndTheBarsThatItsTabAsksFor) {
     GameStage stage;
     stage.LogInAs(Returning).Tap("friendsTab").See("FriendsClientsWindow");
@@ -285,8 +290,7 @@ TEST(MainTaskWidget, AClaimInDoubtIsStillUnderWay) {
 TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
-        account.tasks.clear();
-        localserver::OpenMainTask(world, account, 17);
+        SetMainTask(world, account, 17);
         const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);
         const localserver::Time now = world.Now(), threeHours = 3 * 3600;
         account.dispatches = {
@@ -304,8 +308,7 @@ TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
 TEST(MainTaskWidget, LeadsToWhoeverIsAwayForItThoughOthersWait) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
-        account.tasks.clear();
-        localserver::OpenMainTask(world, account, 17);
+        SetMainTask(world, account, 17);
         std::erase_if(account.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
         for (auto& [id, venue] : account.venues) venue.unlocked = true;
         const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);
@@ -439,9 +442,8 @@ TEST(RewardReminder, WaitsForAWindowThatClosesByItself) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
         player.counts.erase("evt.equip.upgraded");
-        OpenMainTask(world, player, 15);
+        SetMainTask(world, player, 15);
         player.equipment[3] = player.worldLevel - 1;
     });
     stage.LogInAs(Rich).Open(PanelType::EquipDetailPanel, 3).Tap("btn_upgrade").Tap("btn_ok").SeeToast("升级成功");
@@ -465,11 +467,10 @@ TEST(MapReminder, LeadsWhoeverLingersOnTheMapOnToHisTask) {
         GameStage stage;
         stage.frameSeconds = 0.1;
         stage.server.Edit(Returning, [&](localserver::World& world, localserver::Player& player) {
-            player.tasks.clear();
             player.counts.erase("evt.friend.made");
             std::erase_if(player.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
             FinishStory(world, player, "rir成为朋友");
-            OpenMainTask(world, player, task);
+            SetMainTask(world, player, task);
             for (auto& [id, venue] : player.venues) venue.unlocked = id != 2 || !isMallShut;
         });
         stage.LogInAs(Returning).Tap("mapTab").Run(1);
@@ -489,8 +490,7 @@ TEST(MapReminder, LeavesWhoeverLooksAroundOnTheMapWhereHeIs) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        OpenMainTask(world, player, 3);  // far above
+        SetMainTask(world, player, 3);  // far above
     });
     stage.LogInAs(Returning).Tap("mapTab").Run(1);
     for (int i = 0; i < 4; ++i) stage.Drag(glm::vec2(540, 700), glm::vec2(540, 1500), 0.3);
@@ -502,10 +502,9 @@ TEST(MapReminder, SaysOnTheMapWhoWaitsInAVenueThatHasJustOpened) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
         player.counts.erase("evt.friend.made");
         std::erase_if(player.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
-        OpenMainTask(world, player, 10);  // elsewhere
+        SetMainTask(world, player, 10);  // elsewhere
         player.venues[2].unlocked = player.venues[3].unlocked = false;
     });
     stage.LogInAs(Returning).Tap("mapTab").Tap("mall").Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
@@ -520,8 +519,7 @@ TEST(MapReminder, CallsNobodyFromTheMapWhileSomebodyIsAwayForHisTask) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        OpenMainTask(world, player, 17);
+        SetMainTask(world, player, 17);
         const auto zsf = std::ranges::find(player.relations, "zsf", &localserver::Relation::friendCode);
         player.dispatches.push_back(
             {.id = "d1", .relationId = zsf->id, .startedAt = world.Now(), .finishesAt = world.Now() + 10800});
@@ -551,8 +549,7 @@ TEST(AfterwordReminder, PointsAtTheTownsLetterAndTheNextDayAtTheMap) {
         return ScreenBox(stage[button].node).Contains(ScreenBox(stage["wayOn/fingertip"].node).Centre());
     };
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        OpenMainTask(world, player, 24);
+        SetMainTask(world, player, 24);
         player.tasks.back().status = TaskStatus::Completed;
     });
     stage.LogInAs(Rich)

@@ -71,6 +71,12 @@ struct Career : GameStage {
         });
     }
 
+    // The apprentice, with it in the bag and all hearts won but hers.
+    void ReachTheCandle() {
+        Forget(Apprentice, "引导赠送蜡烛给rir");
+        SetMetrics(Apprentice, {{"ljh", 0}});
+        server.Change(Apprentice, R"({"bag":{"02122":1}})");
+    }
     // The returning player, with its voucher in the mail box.
     void ReachTheCapsule() {
         SetMainTask(Returning, CapsuleGuideChainController::TaskGateSortOrder);
@@ -476,13 +482,7 @@ TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
     for (const bool isCandle : {true, false}) {
         Career stage;
         const std::string phone = isCandle ? Apprentice : Returning;
-        if (isCandle) {
-            stage.Forget(phone, "引导赠送蜡烛给rir");
-            stage.SetMetrics(phone, {{"ljh", 0}});
-            stage.server.Change(phone, R"({"bag":{"02122":1}})");
-        } else {
-            stage.ReachTheCapsule();
-        }
+        isCandle ? stage.ReachTheCandle() : stage.ReachTheCapsule();
         stage.LogInAs(phone).server.Delay("*", 1500ms, 1000);
         const auto isDone = [&] {
             return GuideChainController::IsChainCompleted(isCandle ? "引导赠送蜡烛给rir" : "引导点击生命值");
@@ -567,10 +567,9 @@ TEST(GuideChains, TheCandleIsChosenByHandOnlyAmongOtherGifts) {
         for (const bool isLate : {false, true}) {
             SCOPED_TRACE(testing::Message() << isAlone << isLate);
             Career stage;
-            stage.Forget(Apprentice, "引导赠送蜡烛给rir");
-            stage.SetMetrics(Apprentice, {{"ljh", 0}});
             stage.Arrange(Apprentice, [](auto&, Account& account) { account.bag.clear(); });
-            stage.server.Change(Apprentice, isAlone ? R"({"bag":{"02122":1}})" : R"({"bag":{"02101":1,"02122":1}})");
+            stage.ReachTheCandle();
+            if (!isAlone) stage.server.Change(Apprentice, R"({"bag":{"02101":1}})");
             stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
             if (isLate) stage.server.Delay("*", 3s, 1000);
             const Names asked = stage.Attend();
@@ -582,11 +581,9 @@ TEST(GuideChains, TheCandleIsChosenByHandOnlyAmongOtherGifts) {
 
 // Between her café and the hand in the dark town neither her page nor a bright town flashes up.
 TEST(GuideChains, WhoGivesTheKeyIsNotSeenAgainAndTheTownComesDark) {
-    const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
+    const std::string thanks = "甜品店活动赠送蜡烛后";
     Career stage;
-    stage.Forget(Apprentice, chain);
-    stage.SetMetrics(Apprentice, {{"ljh", 0}});
-    stage.server.Change(Apprentice, R"({"bag":{"02122":1}})");
+    stage.ReachTheCandle();
     stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
     for (std::optional<Prompt> next; !next || next->name != thanks;) {
         if (next) next->answer();
@@ -606,9 +603,7 @@ TEST(GuideChains, WhoGivesTheKeyIsNotSeenAgainAndTheTownComesDark) {
 TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
     const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
     Career stage;
-    stage.Forget(Apprentice, chain);
-    stage.SetMetrics(Apprentice, {{"ljh", 0}});
-    stage.server.Change(Apprentice, R"({"bag":{"02122":1}})");
+    stage.ReachTheCandle();
     stage.server.Refuse("/game/friend/gift/send", "SystemMessages.NOT_FOUND");
     stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
     EXPECT_THAT(stage.Attend(), testing::Not(testing::Contains(thanks)));
