@@ -23,6 +23,11 @@ std::string WithFace(const std::string& portrait, const std::string& face) {
     return Application::Current().Service<Sprites>().Has(wanted) ? wanted : portrait;
 }
 
+void Draw(Image& image, const SpriteRef& picture) {
+    image.SetSprite(picture);
+    image.TakeNativeSize();
+}
+
 }  // namespace
 
 bool SpecialSelfPortraitEntry::Matches(const UserData& user) const {
@@ -49,7 +54,9 @@ void StoryPortraits::UpdatePortrait(const StorySpeaker& speaker, const std::stri
     loadChanged(StoryLoad::Over);
     Wish wish = WishFor(speaker, face);
     if (!wish.kind.empty()) {
-        loading = Start(LoadPortrait(speaker.IsSelf() ? &self : &other, std::move(wish)));
+        Side& side = speaker.IsSelf() ? self : other;
+        loading =
+            Start(side.person == wish.person ? ChangeFace(&side, std::move(wish)) : BringIn(&side, std::move(wish)));
         return;
     }
     for (const Side* side : {&self, &other}) side->image->node.SetActive(false);
@@ -95,17 +102,21 @@ const SpecialSelfPortraitEntry* StoryPortraits::UsableSpecialEntry() {
     return usable ? &*entry : nullptr;
 }
 
-// Somebody who stands there already keeps the old face until the new one has come, and nobody waits for that. Whoever
-// spoke before somebody else stays until that one is there, too, but not for a download.
-Task StoryPortraits::LoadPortrait(Side* side, Wish wish) {
-    Image& image = *side->image;
-    const bool isKnown = side->person == wish.person;
-    const bool wasSpeaking = isKnown && image.node.Active() && image.node.Place() > Opposite(*side).image->node.Place();
+// Somebody who stands there already keeps the old face until the new one has come, and nobody waits for that.
+Task StoryPortraits::ChangeFace(Side* side, Wish wish) {
+    const Node& bust = side->image->node;
+    const bool wasSpeaking = bust.Active() && bust.Place() > Opposite(*side).image->node.Place();
     const AssetHandle<Sprite> load = assetLoader.LoadAssetAsync(AssetReference<Sprite>{wish.picture});
-    if (isKnown) {
-        Arrange(*side);
-        if (!wasSpeaking) loadChanged(StoryLoad::Applied);
-    } else if (load.Valid() && !load.Done()) {
+    Arrange(*side);
+    if (!wasSpeaking) loadChanged(StoryLoad::Applied);
+    co_await load.Wait();
+    if (load.Result()) Draw(*side->image, load.Result());
+}
+
+// Whoever spoke before somebody else stays until that one is there, too, but not for a download.
+Task StoryPortraits::BringIn(Side* side, Wish wish) {
+    const AssetHandle<Sprite> load = assetLoader.LoadAssetAsync(AssetReference<Sprite>{wish.picture});
+    if (load.Valid() && !load.Done()) {
         Log::Info("[StoryDialogPanel] 立绘加载中({}): {} frame={}", wish.kind, wish.subject, FrameNumber());
         loadChanged(StoryLoad::Begun);
     }
@@ -114,18 +125,16 @@ Task StoryPortraits::LoadPortrait(Side* side, Wish wish) {
         side->person.clear();
         side->image->node.SetActive(false);
     };
-    if (!isKnown && !co_await Until([load] { return !load.Valid() || load.Done(); }, Blink)) vacate();
+    if (!co_await Until([load] { return !load.Valid() || load.Done(); }, Blink)) vacate();
     co_await load.Wait();
 
-    if (load.Result()) {
-        image.SetSprite(load.Result());
-        image.TakeNativeSize();
-    }
-    if (isKnown) co_return;
-    if (!load.Result() && lastSpecialSelfApplied && side == &self)
+    if (load.Result())
+        Draw(*side->image, load.Result());
+    else if (lastSpecialSelfApplied && side == &self)
         Log::Warning("[StoryDialogPanel] 特殊账号 Self 形象加载失败（{}），回退兜底", wish.subject);
-    if (!load.Result() && !FallbackAssetProvider::TryApplyFallback(&image, CharacterAssetType::HalfLengthPhoto,
-                                                                   FallbackAssetProvider::Size::Native)) {
+    if (!load.Result() &&
+        !FallbackAssetProvider::TryApplyFallback(side->image.Get(), CharacterAssetType::HalfLengthPhoto,
+                                                 FallbackAssetProvider::Size::Native)) {
         vacate();
         co_return loadChanged(StoryLoad::Over);
     }

@@ -58,7 +58,8 @@ private:
     };
     Wish WishFor(const StorySpeaker& speaker, const std::string& face);
     const SpecialSelfPortraitEntry* UsableSpecialEntry();
-    Task LoadPortrait(Side* side, Wish wish);
+    Task ChangeFace(Side* side, Wish wish);
+    Task BringIn(Side* side, Wish wish);
     void Arrange(const Side& speaking);
     void Rock(bool value);
     void Place(const Side& side, glm::vec2 position, float scale, Color tint);
