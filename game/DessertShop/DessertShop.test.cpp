@@ -8,6 +8,7 @@
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
@@ -811,6 +812,20 @@ TEST(DessertShop, NoHandLeadsAwayFromARewardThatLiesBeforeHim) {
         const Box fingertip = ScreenBox(stage["wayToReward/fingertip"].node);
         EXPECT_TRUE(ScreenBox(stage[reward].node).Contains(fingertip.Centre())) << reward;
     }
+}
+
+TEST(DessertShop, AdviceLeavesTheBonusThatARewardRaises) {
+    OpenShop stage(R"({"shop":{"expansion":2}})");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
+    stage.Tap("btn_openUpgradePanel").Tap("toggle_extension").Settle();
+    tip.ShowTip(stage["ExtensionGrid_1/claim"].node.Get<GuideAnchor>()->AnchorId(), "收下这份奖励");
+    stage.Await("the hand", [&] { return tip.IsPointing(); });
+    const Seen bonus = stage["txt_extensionDesc"];
+    const glm::vec2 size = bonus.node.Size(), words = bonus.As<Label>().Measure(size.x);
+    const Box all = ScreenBox(bonus.node);
+    const Box read = Box::Around(all.Centre(), all.Size() * words / size);
+    EXPECT_TRUE(ScreenBox(*tip.node.FindDeep("hint")).Intersection(read).Empty());
 }
 
 TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {

@@ -321,6 +321,7 @@ float CostOf(const Box& note, const Box& own, const std::vector<Thing>& others) 
         const float hidden = AreaOf(note.Intersection(kept));
         if (hidden <= 0) continue;
         float share = hidden / std::min(AreaOf(kept), AreaOf(note));
+        if (thing.kind == Kind::Words) share = std::min(2 * share, 1.0f);  // of a torn sentence nothing is left
         if (thing.kind == Kind::DarkWords) share *= 4 * (1 - share);
         if (thing.kind == Kind::Place && IsPlace(own)) share *= Neighbour;  // it could speak of that one
         cost += CostOf(thing.kind).underNote * share;
