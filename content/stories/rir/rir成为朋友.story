@@ -27,8 +27,8 @@
 | You look after the whole town. Who looks after you?
 @ljh/calm ……我还真没想过。
 | ...I never thought about it.
-@ljh/smile 等等，我够得着……写上你的名字。客人用纸杯，朋友用这个。
-| Wait, I can reach it... There, your name's on it. Customers get paper cups. Friends get a mug.
+@ljh/smile 等等，那只杯子，我够得着……写上你的名字。客人用纸杯，朋友用这个。
+| Wait, I can reach that mug... Now, your name. Customers get paper cups. Friends get this.
 @ljh/calm 以后累了就来，我累了也找你。
 | Come when you're tired, and I'll come to you when I am.
 @ljh/laugh 说好了哦，四点见！

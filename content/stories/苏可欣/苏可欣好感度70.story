@@ -1,5 +1,5 @@
 === 试衣间 ===
-大镜子背后，一双高跟鞋脱在一边，纸箱上有一只很小的蛋糕。 # bg:购物中心
+大镜子背后，一双高跟鞋脱在一边，纸箱上有一个很小的蛋糕。 # bg:购物中心
 | Behind the big mirror, a pair of heels has been kicked off. On a cardboard box is a very small cake.
 @skx/surprise 哎呀，这里是后台，亲爱的。我还没戴上表情呢。
 | Oh! This is backstage, darling. I haven't got my face on.

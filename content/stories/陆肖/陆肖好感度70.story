@@ -31,6 +31,8 @@
     @lx/smile 四个小节，正好够挥四下。铅笔借我。
     | Four bars. Just enough for four waves. Lend me that pencil.
 
-四点零七分的车开过去了。他举起手，朝一车不认识的人挥了很久。
-| The 4:07 goes by. He raises his hand, and waves and waves at a trainful of strangers.
+四点零七分的车开过去了。
+| The 4:07 goes by.
+@lx/smile （举起手，朝一车不认识的人挥了很久）
+| (Raises his hand, and waves and waves at a trainful of strangers)
 -> DONE

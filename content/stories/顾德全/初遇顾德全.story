@@ -18,8 +18,8 @@
     @gdq/surprise 有时间？这三个字，老夫八年没听人说过了。快坐，快坐。
     | You have time? I haven't heard those words in eight years. Sit, sit!
 
-他讲了砖，讲了窑，讲了一场没提成的亲。窗外的太阳一动也没动。
-| He tells of the brick, the kiln, and a proposal that never got made. Outside, the sun does not move an inch.
+先是砖，再是窑，然后是一场没提成的亲。窗外的太阳一动也没动。
+| First the brick, then the kiln, then a proposal that never got made. Outside, the sun does not move an inch.
 @gdq/smile 老夫是不是讲得太久了？
 | Have I gone on too long?
 
