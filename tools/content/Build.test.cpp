@@ -408,6 +408,8 @@ TEST(Dictionary, TraditionalIsWhatHongKongReads) {
     EXPECT_EQ(Traditional("“退出登录”后，登录再看视频"), "「登出」後，登入再看影片");
     EXPECT_EQ(Traditional("启动以后，听我说"), "啟動以後，聽我説");
     EXPECT_EQ(Traditional("攒够了兑换券，换一块巧克力"), "儲夠了換領券，換一塊朱古力");
+    EXPECT_EQ(Traditional("给你冲一杯，别人冲的咖啡"), "給你沖一杯，別人沖的咖啡");
+    EXPECT_EQ(Traditional("一厘米"), "一厘米");
 }
 
 TEST_F(BuildTest, ASecondCheckoutTakesCostlyResultsFromTheStore) {
