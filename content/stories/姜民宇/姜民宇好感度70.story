@@ -1,10 +1,10 @@
 === 码头 ===
 …… # bg:海边 # hideConversation:1
-码头上有一只玻璃罐，贴着“船票”。硬币满到了瓶口。
+码头上有一个玻璃罐，贴着“船票”。硬币满到了瓶口。
 | On the pier stands a jar labelled TICKET. The coins come right up to the lid.
 @jmy/calm 跟你说个秘密。其实去年春天就攒够了。
 | Want to know a secret? I've had enough since last spring.
-@jmy/worry 每次一满，我就换一只更大的罐子。这是第三只。
+@jmy/worry 每次一满，我就换一个更大的罐子。这是第三个。
 | Every time it fills up, I get a bigger jar. This is the third.
 
 * [你在怕什么？]
@@ -30,6 +30,6 @@
     @jmy/smile 你是第一个不催我的人。奇怪，这下我反而有点想去了。
     | You're the first one not to push me. Funny, now I sort of want to go.
 
-@jmy/laugh 决定了，不买第四只罐子了！……主要是也没有更大的了。
+@jmy/laugh 决定了，不买第四个罐子了！……主要是也没有更大的了。
 | That settles it: no fourth jar! ...Also, they don't make a bigger one.
 -> DONE

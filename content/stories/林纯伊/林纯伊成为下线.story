@@ -3,7 +3,7 @@
 | I have consulted eleven works on the subject of your invitation. Nine advise caution.
 @lcy/smile 我把那九本挪到了地下室。
 | I have moved those nine to the basement.
-@lcy/calm 我有一个条件：每只茶点篮里放一本书。不来图书馆的人，也该有人替他们挑。
+@lcy/calm 我有一个条件：每个茶点篮里放一本书。不来图书馆的人，也该有人替他们挑。
 | I have one condition. A book goes into every basket. People who never come here need choosing for as well.
 
 * [第一本放你写的。]

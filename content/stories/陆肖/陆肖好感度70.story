@@ -5,7 +5,7 @@
 | It's for my sister. She left on the 4:07, and I promised to send it when it was finished.
 @lx/worry 还差最后四个小节。目前晚点：六年。
 | It is four bars short. Current delay: six years.
-一只小音乐盒响了起来。旋律一路往上走，在最高的地方断了。 # showItem:02105
+一个小音乐盒响了起来。旋律一路往上走，在最高的地方断了。 # showItem:02105
 | A little music box begins to play. The tune climbs and climbs, and breaks off at the top.
 @lx/worry 每次都停在这一站。
 | It always stops at this station.

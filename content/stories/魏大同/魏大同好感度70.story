@@ -23,8 +23,10 @@
     @wdt/surprise ……是等。我总晚回家两个钟头。他就一直炖着。
     | ...The waiting. I was always two hours late. He just kept it simmering.
 
-他把火拧到最小。你们坐在后厨，谁也没说话，一坐就是两个钟头。
-| He turns the flame right down. For two hours you sit in the kitchen together, and neither says a word.
+@wdt/calm （把火拧到最小）等。
+| (Turns the flame right down) We wait.
+你们坐在后厨，谁也没说话，一坐就是两个钟头。
+| For two hours you sit in the kitchen together, and neither says a word.
 他尝了一口，转过身去，很久没有转回来。
 | He tastes it, turns away, and stays that way for some time.
 @wdt/worry 洋葱。
