@@ -167,5 +167,15 @@ TEST(ShippedTables, TellWhatWouldSpoilTheGame) {
     fs::remove_all(folder);
 }
 
+// Who has run out of it reads there where to get more.
+TEST(ShippedTables, WhatTheShopSellsIsSaidToComeFromTheShop) {
+    const Tables tables("content/tables");
+    ASSERT_FALSE(tables.Rows("ShopOffers").empty());
+    for (const Row& offer : tables.Rows("ShopOffers")) {
+        const Row& thing = tables.Find("ItemData", "ItemCode", offer.Text("ItemCode"));
+        EXPECT_THAT(thing.Text("HowToObtain"), HasSubstr("商店购买")) << thing.Text("ItemName");
+    }
+}
+
 }  // namespace
 }  // namespace localserver
