@@ -126,7 +126,7 @@ private:
             case Step::Putt:
                 return GetText("向上拖动加力再松手，低球还会滚很远");
             case Step::Lob:
-                return GetText("向上拖动，白圈落在旗子前再松手");
+                return GetText("向上拖动，白圈没到旗子就松手，球还会滚");
             case Step::Astray:
                 return GetText("向上拖动加力再松手");
             case Step::Lost:
