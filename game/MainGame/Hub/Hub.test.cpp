@@ -515,6 +515,20 @@ TEST(MapReminder, SaysOnTheMapWhoWaitsInAVenueThatHasJustOpened) {
     EXPECT_EQ(stage["wayFromMap/words"].Text(), "Somebody is waiting at the Mall");
 }
 
+TEST(MapReminder, LeadsToTheVenueThatHasJustBeenShown) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
+        FinishStory(world, player, "rir成为朋友");
+        SetMainTask(world, player, 17);
+        player.tasks.back().status = localserver::Task::Done;
+        player.venues[3].unlocked = false;  // he has passed it by
+        player.venues[4].unlocked = true;
+    });
+    stage.LogInAs(Returning).Tap("mainTask/领取").Tap("收下").See("wayFromMap", 20);
+    EXPECT_EQ(stage["wayFromMap/words"].Text(), "图书馆可以开张了");
+}
+
 TEST(MapReminder, CallsNobodyFromTheMapWhileSomebodyIsAwayForHisTask) {
     GameStage stage;
     stage.frameSeconds = 0.1;

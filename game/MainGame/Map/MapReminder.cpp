@@ -2,6 +2,7 @@
 #include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/GuidanceSolver.h"
 #include "MainGame/Guides/WayReminder.h"
+#include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Map/ZonePanel.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
@@ -20,6 +21,7 @@ protected:
     void OnStart() override {
         WayReminder::OnStart();
         SignalBus::Subscribe(this, &MapReminder::OnUnlocked);
+        SignalBus::Subscribe<SceneUnlockableSignal>({this, [this](auto& signal) { news = signal.SceneId; }});
     }
     void OnUpdate() override {
         const bool isOnMap = Panels::IsPresent(PanelType::ZonePanel);
@@ -39,21 +41,28 @@ private:
         looksAround = false;
     }
 
-    // Nobody is led away from the venue that he has just opened. Then comes one that he can open. A house is brought to
-    // where no bar lies over its door.
+    // A house is brought to where no bar lies over its door.
     Way FindWayTo(const GameTaskItemModel& task) const {
         auto& map = *Panels::Get<ZonePanel>(PanelType::ZonePanel);
-        const auto opening = map.TryGetFirstUnlockableScene();
-        IGuideAnchor* house = nullptr;
-        if (justOpened) house = GuideAnchorRegistry::TryGet(map.TryGetSceneAnchorId(justOpened).value_or(""));
-        if (!house && opening) house = GuideAnchorRegistry::TryGet(opening->anchorId);
+        IGuideAnchor* house = FindHouseOn(map);
         if (!house) house = GuidanceSolver::FindDoorTo(SceneOf(task));
         if (house && !reminder.HasTarget()) map.ScrollToTarget(house->AnchorId());
         IGuideAnchor* way = house ? house : GuidanceSolver::FindWayToTown();
         return {way, way ? way->Target().Get<GuideAnchor>()->hint : ""};
     }
 
+    // Nobody is led away from the venue that he has just opened. Then comes one that he can open, the newest first.
+    IGuideAnchor* FindHouseOn(const ZonePanel& map) const {
+        const SceneDataEntry* newest = SceneDataService::Current().TryGetBySceneId(news);
+        const bool canOpenNewest = newest && newest->canUnlock && !newest->isUnlocked;
+        for (const int32_t scene : {justOpened, canOpenNewest ? news : 0})
+            if (const auto anchor = map.TryGetSceneAnchorId(scene)) return GuideAnchorRegistry::TryGet(*anchor);
+        const auto opening = map.TryGetFirstUnlockableScene();
+        return opening ? GuideAnchorRegistry::TryGet(opening->anchorId) : nullptr;
+    }
+
     int32_t justOpened = 0;  // the scene of a venue, until he leaves the map
+    int32_t news = 0;        // of the last one that he was told he can open
     bool looksAround = false;
 };
 
