@@ -1,11 +1,11 @@
 === 广场 ===
-@alpha 刚才有个黄色的东西从我身边刮过去，一路喊着“我有队伍了”。 # bg:小镇
-| Something yellow just blew past me, shouting "I'm on a team."
-@alpha 来的时候是一个人，现在是两个。本马的眼光果然不错。
-| You came as one, and now you are two. My judgement is as fine as ever.
+@alpha 今天总有个黄色的东西从我身边刮过去，一路喊着“我有队伍了”。 # bg:小镇
+| Something yellow keeps blowing past me today, shouting "I'm on a team."
+@alpha 来的时候是一个人，现在有人跟着你了。本马的眼光果然不错。
+| You came alone, and now somebody follows you. My judgement is as fine as ever.
 
-* [两个人也算团队吗？]
-  | Does two count as a team?
+* [这样就算团队了吗？]
+  | Does that make a team?
     @alpha 翅膀也就两只，你看我飞得怎么样？
     | I have only two wings. Have you any complaints about my flying?
 * [接下来该做什么？]
