@@ -133,6 +133,12 @@ TEST(ItemUseWindow, ChecksTheCountAndSpendsOnceWhenTheAnswerIsLost) {
     EXPECT_EQ(ItemUseWindow::HowToObtainText("|"), "暂无");
 }
 
+TEST(ItemUseWindow, NamesTheWaysToAThingInEnglishAsThingsNotAsButtons) {
+    GameStage stage({.language = "en-US"});
+    stage.LogInAs(Rich).Tap("bag").Tap("item_02302").See("Shop, Trips, Game rewards");
+    stage.Tap("Usually/btn_close").Tap("item_02401").See("Shop, Daily check-in, Videos");
+}
+
 // ---- Achievements and the calendar
 
 TEST(AchievementPanel, OrdersItsTabsAndWordsItsGoals) {
