@@ -242,6 +242,12 @@ TEST(DessertShop, RefusalsChangeNothingAndSaySo) {
     LeaveByErrorWindow(stage, "厨具补货请求失败，请返回登录页重试。");
 }
 
+TEST(DessertShop, WhoLacksPlansReadsWhereToGetThem) {
+    OpenShop stage(R"({"bag":{"02302":2}})");
+    stage.Tap("btn_expand").SeeToast("拓展失败: 烘焙图纸不够，商店里有卖");
+    EXPECT_EQ(stage.Owned(Coin), 50000);
+}
+
 TEST(DessertShop, AFailureDoesNotTakeAnotherQuestionAway) {
     OpenShop stage;
     stage.server.Delay(Api::EndpointSell, 2s);

@@ -229,6 +229,8 @@ json::value Expand(Call& call) {
     Charge(call.player, next.Integer("Coins"));
     json::array consumed;
     for (const Amount& amount : next.Amounts("Cost")) {
+        if (amount.itemCode == item::BakeryPlan && Owned(call.player, amount.itemCode) < amount.quantity)
+            throw Refusal{"ManagementMessages.PLANS_INSUFFICIENT"};
         Take(call.player, amount.itemCode, amount.quantity);
         consumed.push_back(
             {{"itemCode", amount.itemCode},

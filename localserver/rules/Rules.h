@@ -15,6 +15,7 @@ constexpr const char* D = "03303";
 constexpr const char* Shard = "01201";
 constexpr const char* DrawTicket = "02401";
 constexpr const char* Badge = "02301";
+constexpr const char* BakeryPlan = "02302";
 constexpr const char* FashionBox = "02501";
 constexpr const char* UnlimitedEnergy = "09001";
 }  // namespace item

@@ -429,6 +429,7 @@ TEST(Protocol, RefusalsSayWhyAndChangeNothing) {
         {"POST", "/game/activity/draw", R"({"poolId":1,"count":10,"clientEventId":"d"})",
          "CommonMessages.ITEM_QUANTITY_INSUFFICIENT"},
         {"POST", "/shop/management/sell", R"({"toolCode":"1","quantity":1})", "ManagementMessages.STOCK_INSUFFICIENT"},
+        {"POST", "/shop/management/expand", "", "ManagementMessages.PLANS_INSUFFICIENT"},
         {"POST", "/game/user/set_nickname", R"({"nickname":"\u3000\t \u200b"})", "UserMessages.NICKNAME_INVALID"},
         {"POST", "/game/user/set_nickname", R"({"nickname":"a\nb"})", "UserMessages.NICKNAME_INVALID"},
         {"POST", "/game/user/set_nickname", R"({"nickname":"a\u2028b"})", "UserMessages.NICKNAME_INVALID"},
