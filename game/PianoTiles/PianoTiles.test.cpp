@@ -1,6 +1,7 @@
 #include "PianoTiles/PianoTiles.road.h"
 
 #include "GameStage/GameStage.h"
+#include "MiniGames/Panels/Countdown.h"
 #include "storage/Files.h"
 
 namespace PianoTiles {
@@ -186,6 +187,23 @@ TEST_F(PianoGame, TheResultOutlastsFingersThatGoOnWhenTheTimeIsUp) {
     EXPECT_FALSE(TheGame().IsPlaying());
     stage.Tap("replay");
     EXPECT_TRUE(TheGame().IsPlaying());
+}
+
+TEST_F(PianoGame, TheLastTenSecondsAreRedAndASpeedNeverIs) {
+    const auto colour = [&] { return stage["countDown"].As<Label>().color; };
+    Begin("classic");
+    const Color calm = colour();
+    stage.frameSeconds = 0.1;
+    stage.Run(49);
+    EXPECT_EQ(colour(), calm) << stage["countDown"].Text();
+    stage.Run(2);
+    EXPECT_NE(colour(), calm) << stage["countDown"].Text();
+    EXPECT_TRUE(stage["warning"].As<MiniGames::ScreenWarningTipView>().IsPlaying());
+    stage.See("PianoTilesGameOverPanel", 15);
+
+    stage.frameSeconds = 1 / 60.0;
+    stage.Tap("modes").Tap("endless").Run(1);
+    EXPECT_EQ(colour(), calm) << stage["countDown"].Text();
 }
 
 TEST_F(PianoGame, APopUpWaitsForTheTown) {
