@@ -7,7 +7,7 @@
 // and a test that fails prints the end of the game's log.
 //
 //     GameStage stage;
-//     stage.LogInAs(Rich).Open("ShopPanel").Tap("buy").See("RewardWindow");
+//     stage.LogInAs(Rich).Open("ShopPanel").Tap("Content/02101").Tap("btn_buy").SeeToast("购买成功");
 //     EXPECT_EQ(stage.Owned("02101"), 1000);
 class GameStage : public Tour::Player {
 public:
