@@ -527,6 +527,7 @@ TEST(MapReminder, LeadsToTheVenueThatHasJustBeenShown) {
     });
     stage.LogInAs(Returning).Tap("mainTask/领取").Tap("收下").See("wayFromMap", 20);
     EXPECT_EQ(stage["wayFromMap/words"].Text(), "图书馆可以开张了");
+    EXPECT_EQ(stage.log.Count(Severity::Warning, "sceneId=0"), 0u) << "it looked for a house that it has not";
 }
 
 TEST(MapReminder, CallsNobodyFromTheMapWhileSomebodyIsAwayForHisTask) {

@@ -56,7 +56,8 @@ private:
         const SceneDataEntry* newest = SceneDataService::Current().TryGetBySceneId(news);
         const bool canOpenNewest = newest && newest->canUnlock && !newest->isUnlocked;
         for (const int32_t scene : {justOpened, canOpenNewest ? news : 0})
-            if (const auto anchor = map.TryGetSceneAnchorId(scene)) return GuideAnchorRegistry::TryGet(*anchor);
+            if (const auto anchor = scene ? map.TryGetSceneAnchorId(scene) : std::nullopt)
+                return GuideAnchorRegistry::TryGet(*anchor);
         const auto opening = map.TryGetFirstUnlockableScene();
         return opening ? GuideAnchorRegistry::TryGet(opening->anchorId) : nullptr;
     }
