@@ -1,9 +1,9 @@
 // The player has picked a first class; it begins when this ends.
 === 开课前 ===
 @syh/smile 第一堂课，我来送送你。规矩很简单，和泡茶一样。
-| I've come to see you off to your first class. It works just like making tea.
+| Your first class! I thought I'd see you off. It's just like making tea.
 @syh/calm 放进一份材料，然后等。时间到了，回来把短片看完，这一壶才算喝到嘴里。
-| Put in your material, and wait. When the time is up, come back and watch the film. That is the drinking.
+| In go your notes, and you wait. When the time is up, come back and watch the film. That's when you drink.
 
 * [等的时候我做什么？]
   | What do I do while I wait?
