@@ -153,6 +153,19 @@ TEST_F(Career, ALessonThatABattleHasCalledForCountsForTheTaskAfterIt) {
     });
 }
 
+// Whoever has met somebody there stands before the game, and plays.
+TEST_F(Career, ARoundWonWhereAVenueHasJustOpenedCountsForTheTaskAfterIt) {
+    Enter(Returning);
+    server.Edit(phone, [](World& world, Player& player) {
+        Happened(world, player, {.event = "evt.minigame.won", .scene = "cafe"});
+        for (const auto& [task, venue] : {std::pair(8, "mall"), {14, "diner"}, {20, "library"}, {22, "station"}}) {
+            EXPECT_EQ(OpenMainTask(world, player, task)->status, Task::Open) << venue;
+            Happened(world, player, {.event = "evt.minigame.won", .scene = venue});
+            EXPECT_EQ(OpenMainTask(world, player, task)->status, Task::Done) << venue;
+        }
+    });
+}
+
 TEST_F(Career, NoTwoFriendsAskTheSameOnOneDay) {
     Enter(Rich);
     server.Edit(phone, [](World&, Player& player) {

@@ -134,7 +134,7 @@ const Task& OpenTask(World& world, Player& player, const Row& row, Count place) 
               .place = static_cast<int>(place)};
     if (row.Integer("CountsAll") != 0) {
         const std::string event(row.Json("TriggerEventTypes").at(0).as_string());
-        const std::string with = row.Text("TriggerFriendCode");
+        const std::string with = row.Text("TriggerSceneCode") + row.Text("TriggerFriendCode");
         const Count target = row.Integer("TargetValue");
         task.progress = static_cast<int>(std::min(player.counts[with.empty() ? event : event + "/" + with], target));
         if (task.progress >= target) task.status = Task::Done;
