@@ -101,7 +101,7 @@ void TrainScenePanel::Render() {
     btn_state->SetText(GetText(isIdle ? "开始培训" : isDue ? "培训视频" : "培训中"));
     const std::string look = isIdle || isDue ? "ui/button-primary" : "ui/button-ghost";  // it promises nothing now
     btn_state->SetSprites(look, look + "-pressed", "ui/button-disabled");
-    hintText->SetKey(isIdle  ? "产品知识长认知，沟通技巧长思维，习惯养成长意志。预习一节课，再看完它的视频。"
+    hintText->SetKey(isIdle  ? "产品知识练认知，沟通技巧练思维，习惯养成练意志。预习一节课，再看完它的视频。"
                      : isDue ? "预习完了！看完这节课的视频，就能把收获带走。"
                              : "");
     const auto& training = cache.SelfCurrent();
