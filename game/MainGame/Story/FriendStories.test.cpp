@@ -6,12 +6,14 @@
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
+#include "MainGame/Story/StoryPendingService.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "MainGame/Team/Team.road.h"
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
+#include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "localserver/rules/Rules.h"
@@ -231,6 +233,18 @@ TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
     }
     for (const auto& [happen, due] : cases) happen();
     EXPECT_EQ(Played(), Titles{});
+}
+
+TEST_F(FriendStories, OneThatHasPlayedNoLongerCallsThePlayerToHisFriends) {
+    Unplay(Returning, {"vad成为下线"});
+    stage.LogInAs(Returning);
+    const auto calls = [] { return ServiceContainer::Find<IRedDotModule>()->GetCount("Story/zsf"); };
+    FriendDataCache::Current().UpdateStatus(Relation("zsf"), RelationStatus::Downline);
+    StoryPendingService::Current().RefreshRedDots("zsf");  // as his page does, which the story then covers
+    ASSERT_TRUE(stage.RunUntil([&] { return calls() == 1; }));
+    FriendScreenEvents::Current().OnChallengeSucceeded(Relation("zsf"), RelationStatus::Downline);
+    EXPECT_EQ(Played(), Titles{"vad成为下线"});
+    EXPECT_EQ(calls(), 0);
 }
 
 TEST_F(FriendStories, AFinishedTrainingIsToldOfAlsoWhenItsPushIsLost) {

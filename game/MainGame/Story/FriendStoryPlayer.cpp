@@ -8,6 +8,7 @@
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
+#include "MainGame/Story/StoryPendingService.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Training/TrainingDataCache.h"
@@ -263,6 +264,7 @@ void FriendStoryPlayer::HandleStoryEnded(const std::string& storyId) {
     Log::Info("[FriendStoryPlayer] 剧情结束: storyId={} pending含={}", storyId, !entry.empty());
     if (entry.empty()) return;
     MarkPlayedLocally(storyId);
+    StoryPendingService::Current().RefreshRedDots(entry.mapped().code);
     const auto reported = [this, storyId, popup = entry.mapped()](const auto& accepted) {
         if (accepted) OnReported(storyId, popup);
         if (firstMeetStory == storyId) firstMeetStory.clear();
