@@ -1,4 +1,4 @@
-// The bag holds training material for the first time.
+// On the way into the town with training material in the bag: often after a first class.
 === 长椅 ===
 身后传来倒茶的声音，不慌不忙，一杯，又一杯。 # bg:小镇
 | Behind you, somebody is pouring tea. Unhurriedly, one cup, then another.
@@ -9,8 +9,8 @@
   | How many is a few?
     @syh/laugh 三千来个吧。起初也只有一个，还是我表妹。
     | Three thousand or so. It began with one, and she was my cousin.
-* [我还没来得及看。]
-  | I haven't had time to read it.
+* [我还没看完。]
+  | I haven't finished it yet.
     @syh/calm 在一个永远是四点的地方，这个借口可不太好用。
     | In a town where it is always four o'clock, that excuse doesn't go far.
 
