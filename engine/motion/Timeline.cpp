@@ -12,6 +12,9 @@ namespace engine {
 
 namespace {
 
+// A frame that took longer (a slow load) must not skip a line that is to be read.
+constexpr double LongestStep = 1.0 / 3;
+
 glm::vec3 PlaceOf(const Node& node) {
     return node.HasRect() ? glm::vec3(node.Layout().position, 0) : node.Position();
 }
@@ -90,7 +93,8 @@ void Timeline::Stop() {
 void Timeline::OnUpdate() {
     if (!playing) return;
     const float duration = Duration(), before = time;
-    time = before + static_cast<float>(Application::Current().clocks.Delta(Clock::Unscaled)) * speed;
+    const double step = std::min(Application::Current().clocks.Delta(Clock::Unscaled), LongestStep);
+    time = before + static_cast<float>(step) * speed;
     const bool isOver = time >= duration;
     if (isOver && loops && duration > 0) {
         RunCues(before, duration);

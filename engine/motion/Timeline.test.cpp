@@ -37,6 +37,10 @@ struct Scene : testing::Test {
     Curtain* curtain;
     int stops = 0;
 
+    void Wait(double seconds) {
+        for (; seconds > 0; seconds -= 0.25) stage.Frame(0.25);
+    }
+
     Scene() {
         stage.application.types.Add<Timeline, Curtain>("");
         root = &stage.application.Service<Templates>().Parse(CutScene, "scene.xml")->Instantiate(stage.Scene());
@@ -54,16 +58,15 @@ TEST_F(Scene, PlaysFromBeginToEnd) {
     timeline->Play();
     EXPECT_FALSE(curtain->node.Active());
     EXPECT_THAT(root->Get<Curtain>()->heard, ElementsAre("begin"));
-    stage.Frame(4.5);
+    Wait(4.5);
     EXPECT_TRUE(curtain->node.Active());
     EXPECT_FALSE(root->FindDeep("first")->Active());
     EXPECT_FLOAT_EQ(curtain->alpha, 0.25f);
     EXPECT_FLOAT_EQ(curtain->node.Position().x, 30 - 75);
-    stage.Frame(1);
+    Wait(1);
     EXPECT_THAT(curtain->heard, ElementsAre("bell"));
     EXPECT_EQ(stops, 0);
-    stage.Frame(1);
-    stage.Frame(1);
+    Wait(2);
     EXPECT_FALSE(timeline->Playing());
     EXPECT_EQ(stops, 1);
     EXPECT_EQ(curtain->node.Position().x, 30);
@@ -82,4 +85,11 @@ TEST_F(Scene, SkippingShowsTheEndAndTellsOnce) {
     EXPECT_EQ(curtain->alpha, 1);
     EXPECT_THAT(curtain->heard, ElementsAre());  // nobody rings a bell that was skipped
     EXPECT_EQ(stops, 1);
+}
+
+TEST_F(Scene, ASlowFrameHidesNoLine) {
+    timeline->Play();
+    stage.Frame(10);
+    EXPECT_TRUE(root->FindDeep("first")->Active());
+    EXPECT_TRUE(timeline->Playing());
 }
