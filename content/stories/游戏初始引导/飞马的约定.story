@@ -18,7 +18,7 @@
 @alpha 条件只有一个：这一回，不许再一个人硬撑。
 | There is just one condition: this time, no carrying it all by yourself.
 @alpha 去认识人，交朋友，再带着信得过的人，一起做点像样的事。
-| Meet people. Make friends. Then gather the ones you trust, and build something worth building.
+| Meet people. Make friends. Then gather the ones you trust, and build something to be proud of.
 
 * [一言为定。]
   | It's a promise.
