@@ -66,9 +66,11 @@ void FriendBaseItem::Setup(const FriendViewData& data) {
     if (ShouldBindGuideAnchor()) LetGuidesPointHere(ResolveAnchorId(data));
 }
 
+// Its words first, for whoever waits for the anchor reads them as it comes.
 void FriendBaseItem::LetGuidesPointHere(const std::string& anchorId) {
-    GuideAnchor* anchor = GuideItemAnchorUtility::EnsureAnchor(&node, anchorId);
-    if (anchor && nameText) anchor->hint = Fill(GetText("去看看{0}"), nameText->ShownText());
+    if (nameText && !anchorId.empty())
+        node.GetOrAdd<GuideAnchor>().hint = Fill(GetText("去看看{0}"), nameText->ShownText());
+    GuideItemAnchorUtility::EnsureAnchor(&node, anchorId);
 }
 
 void FriendBaseItem::ShowRarity() {

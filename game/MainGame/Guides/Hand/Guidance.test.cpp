@@ -1,6 +1,8 @@
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "GameStage/GameStage.h"
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Friends/FriendCards.h"
+#include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
 #include "MainGame/Guides/SingleClickGuide.h"
@@ -155,6 +157,21 @@ TEST(GuidanceHint, SaysNoLongerThatAVenueCanOpenOnceItHas) {
     stage.See("GuidanceTipPanel/快餐店可以开张了");
     stage.Tap("diner").Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
     stage.See("GuidanceTipPanel/去快餐店玩一局", 3);
+}
+
+TEST(GuidanceHint, NamesWhomItPointsAtAlsoInAListThatIsSortedAnew) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& player) {
+        for (localserver::Relation& relation : player.relations)
+            if (relation.friendCode == "lcy") relation.status = 1, relation.zone = 2, relation.metric = 20;
+    });
+    stage.LogInAs(Rich).Tap("friendsTab").Tap("toggle_client");
+    const FriendViewData* her = FriendDataCache::Current().TryGetByFriendCode("lcy");
+    GuidanceRunner::Current().Start(
+        {std::make_shared<GuidanceTaskSO>(GuidanceTaskSO{.targetNode = FriendBaseItem::ResolveAnchorId(*her)})});
+    stage.See("GuidanceTipPanel/去看看林纯伊");
+    stage.Tap("btn_switchSort").Tap("好感度排序");
+    stage.See("GuidanceTipPanel/去看看林纯伊", 3);
 }
 
 // A hint goes as far as it must to hide nothing that is told, and no farther: lawn and jackets are free.
