@@ -78,16 +78,17 @@ TaskOf<StoryProgressCoordinator::Reported> StoryProgressCoordinator::Report(Kind
         co_return NotSent();
     }
     Reported reported;
-    bool isToldByServer = false;  // the game marks a chain as soon as it has ended
-    const auto look = [&]() -> TaskOf<bool> { co_return isToldByServer = co_await FetchProgress(); };
     const auto isKnownThere = [&] {
-        return isToldByServer && OnboardingProgressCache::Current().IsChainCompleted(request.chainId);
+        return isProgressTold && OnboardingProgressCache::Current().IsChainCompleted(request.chainId);
     };
     do {
         request.clientEventId = crypto::NewUuid();
         reported = co_await AskUntilKnown(
             "Hub 构造失败: ", [&](auto& hub) { return hub.storyProgress.ReportNodeComplete(request); },
-            {.twice = Twice::IsAnswered, .refetch = look, .hasHappened = isKnownThere, .mustArrive = true});
+            {.twice = Twice::IsAnswered,
+             .refetch = [this] { return FetchProgress(); },
+             .hasHappened = isKnownThere,
+             .mustArrive = true});
         // After a long outage the server has forgotten the id, and may never have had the report: a new one then.
     } while (reported.fate == Fate::NotSent && reported.errorCode == ServerErrorCode::NetworkError);
     if (!reported) {
@@ -115,9 +116,9 @@ TaskOf<StoryProgressCoordinator::Progress> StoryProgressCoordinator::AskForProgr
 TaskOf<bool> StoryProgressCoordinator::FetchProgress() {
     const auto progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
     NoteFetch(progress.IsSuccess());
-    if (!progress || !progress.data) co_return false;
-    OnboardingProgressCache::Current().Load(progress.data);
-    co_return true;
+    isProgressTold = progress && progress.data;
+    if (isProgressTold) OnboardingProgressCache::Current().Load(progress.data);
+    co_return isProgressTold;
 }
 
 // While nobody knows what has been played, no story and no tutorial comes.

@@ -47,6 +47,7 @@ private:
 
     std::set<std::string, std::less<>> playedStoryIds;
     CommandSlots reports{*this};  // by chain
+    bool isProgressTold = false;  // by the last look; else the cache may hold what only the game has marked
 };
 
 }  // namespace MainGame
