@@ -349,6 +349,39 @@ TEST(GuidanceTip, ItsAdviceHidesThePagesNameOnlyForTheButtonBesideIt) {
     EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*page.Find("title"))).Empty());
 }
 
+// Half of it would stick out.
+TEST(GuidanceTip, ThePagesNameFadesBelowANoteAndComesBackHoweverThatEnds) {
+    GuideStage stage;
+    for (Node* button : {stage.one, stage.two}) button->SetActive(false);
+    Node& page = stage.Place(R"(<Node anchor="fill">
+        <Button name="back" style="page-back"/><Plate name="title" style="page-title" text="甜品店"/>
+        <Image sprite="ui/bubble" hit="false" anchor="topFill" top="128" height="600"/>
+      </Node>)");
+    EnsureAnchor(page.Find("back"), "a");
+    EnsureAnchor(stage.three, "b");
+    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
+    GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
+    const auto nameShows = [&] {
+        const auto* group = page.Find("title")->Get<CanvasGroup>();
+        return group ? group->Alpha() : 1;
+    };
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        {"the hand goes", [&] { tip.HideTip(); }},
+        {"it points elsewhere", [&] { tip.ShowTip("b", "收下"); }},
+        {"the page is left", [&] { page.SetActive(false), tip.HideTip(), page.SetActive(true); }},
+        {"the guide itself is gone", [&] { Destroy(tip.node); }}};
+    for (const auto& [how, end] : ends) {
+        SCOPED_TRACE(how);
+        tip.ShowTip("a", "先回到地图");
+        stage.Run(0.5);
+        EXPECT_TRUE(stage.Has("hint"));
+        EXPECT_EQ(nameShows(), 0);
+        end();
+        stage.Run(0.5);
+        EXPECT_EQ(nameShows(), 1);
+    }
+}
+
 // As over the hub's tabs: a hand from straight above would lie on the task, and a whole one from aside on the next tab.
 TEST(GuidanceTip, TheHandHidesNeitherWordsAboveABarNorTheNextTab) {
     GuideStage stage;

@@ -10,7 +10,9 @@
 #include "MainGame/Common/NodeSearch.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Application.h"
+#include "core/Now.h"
 #include "graphics/Sprite.h"
+#include "ui/Canvas.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/Control.h"
@@ -80,6 +82,7 @@ enum class Kind : uint8_t { Words, Bar, Plate, Face, Button, Card, Row, Piece, P
 struct Thing {
     Box place;
     Kind kind;
+    Node* node;
 };
 
 bool IsPlace(const Box& control) {
@@ -138,18 +141,18 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
     const Node* control = nullptr;
     bool isBeforeTarget = false;
     for (Element* element : Application::Current().Service<Interface>().Order()) {
-        const Node& node = element->node;
+        Node& node = element->node;
         if (node.IsBelow(guide)) continue;
         isBeforeTarget = isBeforeTarget || &node == &target;
-        const auto add = [&](Kind kind) { things.push_back({BoxIn(guide, node), kind}); };
+        const auto add = [&](Kind kind) { things.push_back({BoxIn(guide, node), kind, &node}); };
         if (dynamic_cast<Plate*>(element)) {
             add(Kind::Plate);
         } else if (auto* label = dynamic_cast<Label*>(element)) {
-            if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Kind::Words});
+            if (!label->text.empty()) things.push_back({BoxOfWords(guide, *label), Kind::Words, &node});
         } else if (dynamic_cast<ProgressBar*>(element)) {
             add(Kind::Bar);
         } else if (IsPerson(*element)) {
-            things.push_back({PersonIn(BoxIn(guide, node), node.IsBelow(target)), Kind::Face});
+            things.push_back({PersonIn(BoxIn(guide, node), node.IsBelow(target)), Kind::Face, &node});
         } else if (dynamic_cast<Portrait*>(element)) {
             add(Kind::Face);
         } else if ((element->Handles() & (Element::Press | Element::Click)) && !FillsScreen(node)) {
@@ -168,9 +171,28 @@ std::vector<Thing> WhatMatters(const Node& guide, const Node& target) {
     return things;
 }
 
+// A page's name fades away below a note, and comes back by itself when that has gone, whatever ended it.
+class GivingWay : public CanvasGroup {
+public:
+    void To(Node& itsNote) { note = &itsNote; }
+
+    DESCRIBE(GivingWay, CanvasGroup)
+
+private:
+    void OnUpdate() override {
+        constexpr float Seconds = 0.15f;
+        const bool isCovered = note && note->ActiveInTree() && !ScreenBox(*note).Intersection(ScreenBox(node)).Empty();
+        const float step = FrameSeconds(Clock::Unscaled) / Seconds;
+        SetAlpha(std::clamp(Alpha() + (isCovered ? -step : step), 0.0f, 1.0f));
+    }
+    void OnDisabled() override { SetAlpha(1); }
+
+    Ref<Node> note;
+};
+
 // The page's name, in the middle of the upper edge, can be missed for a while by whoever is shown the button beside it:
 // he knows where he is.
-void LetTitleGiveWay(std::vector<Thing>& things, const Box& target, glm::vec2 topMiddle) {
+void LetTitleGiveWay(std::vector<Thing>& things, const Box& target, glm::vec2 topMiddle, Node* note) {
     constexpr float Aside = 80, Below = 120;
     if (target.Centre().y < topMiddle.y - Below) return;
     const auto title = std::ranges::find_if(things, [&](const Thing& thing) {
@@ -178,9 +200,13 @@ void LetTitleGiveWay(std::vector<Thing>& things, const Box& target, glm::vec2 to
                thing.place.min.y > topMiddle.y - Below;
     });
     if (title == things.end()) return;
-    const Box plate = title->place;
+    const auto isOnIt = [plate = title->place](const Thing& thing) { return plate.Contains(thing.place.Centre()); };
+    if (note && note->ActiveInTree()) {
+        title->node->GetOrAdd<GivingWay>().To(*note);
+        std::erase_if(things, isOnIt);
+    }
     for (Thing& thing : things)
-        if (plate.Contains(thing.place.Centre())) thing.kind = Kind::Picture;
+        if (isOnIt(thing)) thing.kind = Kind::Picture;
 }
 
 void Darken(std::vector<Thing>& things, const Box& light) {
@@ -360,7 +386,7 @@ void PointAt(Node& hand, const Node& target, Node* note, Around around) {
     Box screen = ScreenIn(space);
     screen.max.y -= ui.Covered().top * screen.Size().y / ui.Screen().y;
     std::vector<Thing> others = WhatMatters(space, target);
-    LetTitleGiveWay(others, own, {screen.Centre().x, screen.max.y});
+    LetTitleGiveWay(others, own, {screen.Centre().x, screen.max.y}, note);
     if (around == Around::Dark) Darken(others, own);
     Node* finger = hand.Active() ? hand.FindDeep("fingertip") : nullptr;  // it may not be loaded yet
     const std::vector<Choice> hands = finger ? HandsAt(space, target, others) : std::vector<Choice>(1);
