@@ -115,13 +115,20 @@ private:
             if (code != "03301" && code != "03302") Known(Name("item", code), Whole(count));
     }
 
+    // At midnight the tasks of the day change without a word. No screen shows them; the way into the town fetches them.
     void Tasks() {
+        const Json::List& tasks = All("tasks");
+        const auto& daily = TaskDataCache::Current().Snapshot()->dailyTasks;
+        const bool isNextDay = !daily.empty() && std::ranges::none_of(tasks, [&](const Json& task) {
+            return Whole(task["id"]) == daily.front().taskId;
+        });
         for (const GameTaskItemModel* task : TaskDataCache::Current().AllTasks())
-            if (task->status != TaskStatus::Claimed)
+            if (task->status != TaskStatus::Claimed && (!isNextDay || task->taskCategory == "main"))
                 Believed(Name("task", task->taskId), fmt::format("{} at {}", task->status, task->currentProgress));
-        for (const Json& task : All("tasks"))
-            Known(Name("task", Whole(task["id"])),
-                  fmt::format("{} at {}", Whole(task["status"]), Whole(task["progress"])));
+        for (const Json& task : tasks)
+            if (!isNextDay || Whole(task["place"]) != 0)
+                Known(Name("task", Whole(task["id"])),
+                      fmt::format("{} at {}", Whole(task["status"]), Whole(task["progress"])));
     }
 
     void Stories() {
