@@ -18,7 +18,7 @@
 @alpha 条件只有一个：这一回，不许再一个人硬撑。
 | There is just one condition: this time, no carrying it all by yourself.
 @alpha 去认识人，交朋友，再带着信得过的人，一起做点像样的事。
-| Meet people. Make friends. Then gather the ones you trust, and build something to be proud of.
+| Meet people. Make friends. Gather the ones you trust, and build something to be proud of.
 
 * [一言为定。]
   | It's a promise.
@@ -37,7 +37,7 @@
 @alpha 还有，有你的信。本马兼任邮差，这件事不必声张。
 | And there is a letter for you. I also do the post. No need to spread that about.
 @alpha 小满在橱窗前看一支蜡烛，看了一整年，每回都说“下次吧”。 # showItem:02122
-| Xiaoman has been eyeing one candle in a shop window for a year. Every time, she says "next time."
+| For a year, Xiaoman has eyed a candle in a shop window. She always says "next time."
 
 * [所以你买下来了？]
   | So you bought it?
