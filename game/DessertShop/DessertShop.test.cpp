@@ -137,50 +137,15 @@ TEST(DessertShop, AnOvenWaitsForTheSaleFromItsTray) {
     CheckBooks(stage);
 }
 
-TEST(DessertShop, WhatAGuestPaysIsCountedWhenItLands) {
+TEST(DessertShop, ThePurseAndThePriceBesideItTellEachNewTotalAtOnce) {
     OpenShop stage;
-    const auto purse = [&] { return stage["txt_coins"].Text(); };
-    for (const char* guest : {"customer1/serve", "customer2/serve"}) {
-        const std::string before = purse();
-        const int64_t coins = Shop().TotalCoins();
-        stage.Tap(guest).Await("he has paid", [&] { return Shop().TotalCoins() > coins; });
-        stage.Run(0.5);
-        EXPECT_EQ(purse(), before) << "they are still in the air";
-        EXPECT_TRUE(stage.RunUntil([&] { return purse() == std::to_string(stage.Owned(Coin)); }, 1.5));
+    for (const char* button : {"customer1/serve", "btn_upgradeLevel"}) {
+        const int64_t before = Shop().TotalCoins();
+        stage.Tap(button).Await("he has paid", [&] { return Shop().TotalCoins() != before; });
+        const std::string total = std::to_string(Shop().TotalCoins());
+        EXPECT_EQ(stage["txt_coins"].Text(), total);
+        EXPECT_TRUE(stage["btn_expand/txt_num"].Text().starts_with(total + "/")) << stage["btn_expand/txt_num"].Text();
     }
-    stage.server.Delay(Api::EndpointSell, 2s);
-    const int64_t coins = std::stoll(purse());
-    stage.Tap("customer3/serve").Tap("btn_upgradeLevel").See("Lv.9");
-    EXPECT_LT(std::stoll(purse()), coins) << "what he spends is gone at once";
-    stage.Run(2);
-    CheckBooks(stage);
-}
-
-TEST(DessertShop, ATasksCoinsAreCountedWhenTheyLand) {
-    OpenShop stage(R"({"bag":{"03302":500}})");
-    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& account) {
-        for (localserver::Task& task : account.tasks)
-            if (task.status == TaskStatus::InProgress) task.progress = 1000, task.status = TaskStatus::Completed;
-    });
-    MainGame::TaskDataService::Current().InitializeForSession(false);
-    const std::string before = stage["txt_coins"].Text();
-    const auto isPriceLikePurse = [&] {  // "coins/price"
-        return stage["btn_expand/txt_num"].Text().starts_with(stage["txt_coins"].Text() + "/");
-    };
-    const auto priceColor = [&] { return stage["btn_expand/txt_num"].As<Label>().color; };
-    const auto tooDear = priceColor();
-    stage.server.Delay("/game/task/claim", 2s);
-    stage.Tap("mainTask/action").Tap("GetRareItemWindow/收下").See("ItemObtainedWindow/收下");
-    stage.Run(2);
-    EXPECT_NE(priceColor(), tooDear) << "a tap would buy";
-    EXPECT_EQ(stage["txt_coins"].Text(), before) << "he has not taken them yet";
-    EXPECT_TRUE(isPriceLikePurse()) << stage["btn_expand/txt_num"].Text();
-    stage.Tap("收下").See("FlyingCoins");
-    EXPECT_EQ(stage["txt_coins"].Text(), before) << "they are still in the air";
-    stage.Gone("FlyingCoins");
-    EXPECT_TRUE(isPriceLikePurse()) << stage["btn_expand/txt_num"].Text();
-    CheckBooks(stage);
-    EXPECT_NE(stage["txt_coins"].Text(), before);
 }
 
 // He has his dessert, for all that he knows.

@@ -142,7 +142,7 @@ void CustomerSlot::ShowImmediate() {
     Node& character = characterRoot->node;
     character.SetActive(true);
     character.SetAnchoredPosition({character.Layout().position.x, 0});
-    ScaleTo(character, 1.05f, 1.5f / Pace()).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth).SetCalm();
+    ScaleTo(character, 1.05f, 1.5f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth).SetCalm();
     if (auto* figure = character.InSubtree<FigureView>()) figure->SetSpeed(Pace());
     bubbleRoot->SetActive(true);
     PopFrom(*bubbleRoot, 0.4f, 0.25f);
@@ -151,7 +151,7 @@ void CustomerSlot::ShowImmediate() {
     BeginWaiting();
 }
 
-// Neighbours who come together would breathe and blink as one.
+// Neighbours who come together would blink as one.
 float CustomerSlot::Pace() const {
     constexpr std::array Paces{1.0f, 0.87f, 1.13f};
     return Paces[static_cast<size_t>(node.Place()) % Paces.size()];

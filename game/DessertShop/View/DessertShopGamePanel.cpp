@@ -1,16 +1,11 @@
 #include "DessertShop/View/DessertShopGamePanel.h"
 
-#include <numeric>
-
 #include "DessertShop/Guides.h"
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
-#include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Common/WaitsFor.h"
-#include "MainGame/Core/CommandsUnderWay.h"
-#include "MainGame/Core/DataService.h"
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MiniGames/MiniGames.h"
@@ -21,7 +16,6 @@
 #include "ReZazeroveUI/Widgets/UITool.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Changes.h"
-#include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Particles.h"
@@ -61,7 +55,7 @@ void DessertShopGamePanel::OnStart() {
     flyingFoodPool.emplace(
         [this]() -> FlyingFood& { return *flyingFoodTemplate->Instantiate(*flyingFoodContainer).Get<FlyingFood>(); },
         MostFlyingFoodKept);
-    flyingCoin->landed.Add({this, &DessertShopGamePanel::ReceiveCoins});
+    flyingCoin->landed.Add({this, [this] { Bounce(*image_coin, 0.3f, 0.3f, 3); }});
     expandCostOriginalColor = expandCostText->color;
     upgradeCostOriginalColor = upgradeCostText->color;
 }
@@ -92,10 +86,7 @@ void DessertShopGamePanel::OnEnterShop() {
         Cooker(index).ShowStock(floor.GetStock(index));
         if (floor.IsProducing(index)) ShowRun({index, floor.GetCookerFoodType(index), true});
     }
-    knownCoins = manager->TotalCoins();
-    countedCoins = ShownCoins();
-    coinsInTheAir.clear();
-    ShowPurse();
+    ShowCoins({manager->TotalCoins(), 0});
     ShowLevel({manager->CurrentLevel()});
     ShowStatus();
 
@@ -127,7 +118,6 @@ void DessertShopGamePanel::ServeCustomerAt(int slot) {
     served.Then(this, [this, slot, isAgain](bool isServed) {
         if (!isAgain) Slot(slot).waitingSign->SetActive(false);
         PlaceOf(slot).isServing = isAgain;
-        ShowPurse();
         if (!isServed && !isAgain) Slot(slot).WaitOn(), Refuse(slot);
     });
 }
@@ -194,54 +184,13 @@ void DessertShopGamePanel::SwingSign() {
 
 // ---- Figures and cookers
 
-// What a guest pays is counted when it lands, and so is a reward. What the player spends is gone at once.
-void DessertShopGamePanel::ShowPurse() {
-    const int64_t total = manager->TotalCoins(), spent = std::exchange(knownCoins, total) - total;
-    if (spent > 0) countedCoins = std::min(total, countedCoins - spent);
-    coinText->SetText(std::to_string(CoinsInPurse()));
+void DessertShopGamePanel::ShowCoins(const CoinChangedEvent& change) {
+    coinText->SetText(std::to_string(change.total));
     ShowPrices();
-    if (countedCoins < total && !counting.Running()) counting = Start(CountRewards());
-}
-
-int64_t DessertShopGamePanel::CoinsInPurse() const {
-    const int64_t inTheAir = std::accumulate(coinsInTheAir.begin(), coinsInTheAir.end(), int64_t{0});
-    return std::max<int64_t>(0, countedCoins - inTheAir);
-}
-
-// A command that is under way may be what has won them.
-Task DessertShopGamePanel::CountRewards() {
-    while (countedCoins < manager->TotalCoins()) {
-        const double since = Now(Clock::Unscaled);
-        const auto isFlying = [this] { return AwaitsCoins(*coinText); };
-        const auto mayBeWon = [=] {
-            return IsAnyCommandUnderWay() && Now(Clock::Unscaled) - since < CommandSlots::PatienceSeconds;
-        };
-        co_await NextFrame();  // whoever will show them may hear of them after the purse
-        co_await Until(
-            [&] { return !IsAnyGuestPaying() && ShownCoins() > countedCoins && (isFlying() || !mayBeWon()); });
-        co_await Until([&] { return !isFlying(); });
-        countedCoins = std::max(countedCoins, ShownCoins());
-        ShowPurse();
-    }
-}
-
-// All but the rewards that he is yet to be shown.
-int64_t DessertShopGamePanel::ShownCoins() const {
-    return std::max<int64_t>(0, manager->TotalCoins() - static_cast<int64_t>(SumUnseen(ECGlobal::IsCoin)));
 }
 
 const Label* DessertShopGamePanel::SumOf(std::string_view itemCode) const {
     return ECGlobal::IsCoin(itemCode) ? coinText.Get() : nullptr;
-}
-
-bool DessertShopGamePanel::IsAnyGuestPaying() const {
-    return std::ranges::any_of(places, [](const Place& place) { return place.isServing || place.delivery; });
-}
-
-void DessertShopGamePanel::ReceiveCoins() {
-    if (!coinsInTheAir.empty()) coinsInTheAir.pop_front();
-    ShowPurse();
-    Bounce(*image_coin, 0.3f, 0.3f, 3);
 }
 
 void DessertShopGamePanel::ShowLevel(const LevelChangedEvent& change) {
@@ -280,7 +229,6 @@ void DessertShopGamePanel::ShowExpansion() {
     const std::optional<ManagementStatusExpansion>& known = manager->CachedStatus().expansion;
     const ManagementStatusExpansion next = known.value_or(ManagementStatusExpansion());
     const bool isPresent = known && manager->KnowsPrices();
-    const int64_t coins = CoinsInPurse();
     const double cost = next.nextLevelCoinCost.value_or(0);
     const int32_t level = manager->CachedStatus().ExpansionLevel();
     // The level rises before its next step is known. Until then the old one lies behind it, and is not shown.
@@ -290,7 +238,7 @@ void DessertShopGamePanel::ShowExpansion() {
     expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(knowsStep);
     expandAfterText->SetText(std::to_string(level + knowsStep));
-    expandCostText->SetText(next.canExpand ? Format("{0}/{1}", coins, FormatCost(cost))
+    expandCostText->SetText(next.canExpand ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(cost))
                             : known        ? GetText("已满级")
                                            : "--");
     expandCoin->SetActive(next.canExpand || !known);
@@ -416,8 +364,6 @@ Task DessertShopGamePanel::Deliver(CustomerServedEvent served) {
     const glm::vec3 purse = image_coin->WorldPosition();
     Log::Verbose("[CoinTrace] HandleCustomerServed slot={} coinFrom=({}, {}) coinTo=({}, {})", served.slotIndex,
                  target.x, target.y, purse.x, purse.y);
-    const int64_t counted = std::max(countedCoins, ShownCoins());
-    coinsInTheAir.push_back(counted - std::exchange(countedCoins, counted));
     flyingCoin->Play(target, purse);
     PlaySound("gold");
 

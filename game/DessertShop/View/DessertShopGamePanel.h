@@ -1,5 +1,4 @@
 #pragma once
-#include <deque>
 #include <set>
 
 #include "DessertShop/View/Counter.h"
@@ -55,13 +54,7 @@ private:
     void Celebrate(Node& what);
 
     // ---- Figures and cookers
-    void ShowCoins(const CoinChangedEvent&) { ShowPurse(); }
-    void ShowPurse();
-    Task CountRewards();
-    int64_t CoinsInPurse() const;  // as the player reads it
-    int64_t ShownCoins() const;
-    bool IsAnyGuestPaying() const;
-    void ReceiveCoins();
+    void ShowCoins(const CoinChangedEvent& change);
     void ShowLevel(const LevelChangedEvent& change);
     void ShowStatus();
     void ShowPrices();
@@ -109,10 +102,6 @@ private:
     std::set<std::string> unlockedSrCharacters;
     Color expandCostOriginalColor, upgradeCostOriginalColor;
     int skipAnimationRemaining = 0;  // customers who are simply there
-    int64_t knownCoins = 0;          // the total, when it was last looked at
-    int64_t countedCoins = 0;        // of the total, also those in the air
-    std::deque<int64_t> coinsInTheAir;
-    TaskHandle counting;
 };
 
 }  // namespace DessertShop
