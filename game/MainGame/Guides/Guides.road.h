@@ -67,10 +67,7 @@ inline void Attend(Player& player, const std::function<bool(const Prompt&)>& loo
     std::optional<Prompt> prompt;
     const auto isAsked = [&] { return (prompt = NextPrompt(player)).has_value(); };
     const auto isOpen = [](const auto& window) { return Panels::IsPresent(window.first); };
-    const auto isHeld = [&] {
-        const bool seesNewRank = player.Has("newRank") || player.Has("topBar/confetti");
-        return seesNewRank || IsChainRunning() || std::ranges::any_of(WindowsThatAsk, isOpen);
-    };
+    const auto isHeld = [&] { return IsChainRunning() || std::ranges::any_of(WindowsThatAsk, isOpen); };
     const auto isBusy = [&] { return isAsked() || isHeld(); };
     for (double askedAt = player.Now(); player.RunUntil(isBusy, Moment);) {
         if (!prompt && player.Now() - askedAt > Patience) throw std::runtime_error("he is held, and asked nothing");

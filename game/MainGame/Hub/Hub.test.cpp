@@ -1,5 +1,4 @@
 #include "GameStage/GameStage.h"
-#include "GameStage/Senses.h"
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Core/Tables/DataManager.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
@@ -174,7 +173,7 @@ TEST(Hub, FollowsTheProfile) {
     stage.Run(0.5);
     EXPECT_EQ(stage.All("meadow").size(), 1u);
     EXPECT_TRUE(stage.Has("rainbow"));
-    EXPECT_EQ(stage.Gone("newRank")["me/ring"].As<Image>().sprite, "ranks/frame-legend");
+    EXPECT_EQ(stage["me/ring"].As<Image>().sprite, "ranks/frame-legend");
 }
 
 TEST(Hub, ShowsThatEnergyIsEndlessForAsLongAsItIs) {
@@ -188,34 +187,6 @@ TEST(Hub, ShowsThatEnergyIsEndlessForAsLongAsItIs) {
     stage.Skip(120s);
     stage.See("energy/amount", 1);
     EXPECT_FALSE(stage.Has("energy/endless"));
-}
-
-// The D of a dispatch raise it below the windows that show them.
-TEST(Hub, AHigherWorldLevelIsCelebratedBeforeHisEyes) {
-    GameStage stage;
-    stage.LogInAs(Rich);
-    const std::string titleBefore = stage["portrait/txt_rank"].Text();
-    stage.Tap("bag").See("BagPanel");
-    const Senses senses(stage);
-    stage.server.Change(Rich, R"({"worldLevel":4})");
-    UserProfileRefresher::Refresh();
-    stage.Await("the new level", [] { return UserDataService::Current().Profile()->WorldLevel() == 4; }).Run(1);
-    EXPECT_EQ(senses.Times("fanfare"), 0u);
-    EXPECT_EQ(stage["portrait/txt_rank"].Text(), titleBefore) << "it is told before it is celebrated";
-    EXPECT_EQ(stage["levelTip/level"].Text(), "Lv.3");
-    stage.Tap("BagPanel/close").Await("his new rank", [&] { return senses.Times("fanfare") == 1; });
-    EXPECT_FALSE(stage.Has("BagPanel")) << "it shines through a window that fades";
-    stage.Run(1);
-    EXPECT_EQ(stage["newRank/txt_rank"].Text(), "街区组长");
-    EXPECT_FALSE(stage.Has("me/portrait")) << "he stands there twice";
-    stage.Gone("newRank").See("me/portrait");
-    EXPECT_EQ(stage["portrait/txt_rank"].Text(), "街区组长");
-    EXPECT_EQ(stage["levelTip/level"].Text(), "Lv.4");
-
-    stage.server.Change(Rich, R"({"worldLevel":3})");
-    UserProfileRefresher::Refresh();
-    stage.Await("the lower level", [&] { return stage["levelTip/level"].Text() == "Lv.3"; });
-    EXPECT_FALSE(stage.Has("newRank"));
 }
 
 // ---- The main task

@@ -2,15 +2,12 @@
 
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/PanelShowQueue.h"
-#include "MainGame/Profile/AvatarFrames.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -47,8 +44,6 @@ void MainSceneGuidePanel::OnExit() {
         tab.scaling.Kill();
         if (tab.button) tab.button->node.Parent()->SetScale(tab.baseScale);
     }
-    for (const auto& part : {confetti, newRank}) part->SetActive(false);
-    portrait->SetActive(true);
     currentSubPanel = PanelType::none;
 }
 
@@ -162,17 +157,10 @@ void MainSceneGuidePanel::RefreshTab(BoundTab& tab, Motion motion) {
 
 // ---- The world level, in the top bar and in the view behind
 
-// A higher one waits for its celebration before the top bar tells of it.
 void MainSceneGuidePanel::RefreshWorldLevel() {
+    if (const UserData* profile = UserDataService::Current().Profile())
+        level->SetText(fmt::format("Lv.{}", profile->WorldLevel()));
     RefreshMainSceneBackground();
-    if (!celebrating.Running()) ShowLevelInTopBar();
-}
-
-void MainSceneGuidePanel::ShowLevelInTopBar() {
-    const UserData* profile = UserDataService::Current().Profile();
-    if (!profile) return;
-    level->SetText(fmt::format("Lv.{}", profile->WorldLevel()));
-    portrait->Get<AvatarFrameBinder>()->ShowLevel(profile->WorldLevel());
 }
 
 void MainSceneGuidePanel::RefreshMainSceneBackground() {
@@ -187,9 +175,7 @@ void MainSceneGuidePanel::RefreshMainSceneBackground() {
     if (level != profile->WorldLevel())
         Log::Warning("MainSceneGuidePanel: WorldLevel={} 超出背景表范围（{} 项），已按下标 {} 兜底。",
                      profile->WorldLevel(), views.size(), level);
-    const bool isHigher = bgDesiredLevel != NoBgLevel && level > bgDesiredLevel;
     if (Changes(bgDesiredLevel, level)) ShowBackground(views[level], level);
-    if (isHigher && !celebrating.Running()) celebrating = Start(CelebrateWorldLevel());
 }
 
 void MainSceneGuidePanel::ShowBackground(const AssetReference<Template>& reference, int level) {
@@ -210,59 +196,6 @@ public:
     int from = 0;
     DESCRIBE(WorldLevelThing, Component, from)
 };
-
-static bool IsAnythingMovingAbove() {
-    const UIManager& panels = *UIManager::Instance();
-    bool isMoving = false;
-    for (const Node* layer : {&panels.WindowLayer(), &panels.GlobalLayer()})
-        layer->EachInSubtree<AbstractBasePanel>(
-            [&](const AbstractBasePanel& panel) { isMoving |= panel.IsPlayingAnimation(); });
-    return isMoving;
-}
-
-// It may have come below the windows that brought it: the player sees it when he is back in the town.
-Task MainSceneGuidePanel::CelebrateWorldLevel() {
-    constexpr double ALook = 1.4;
-    const auto isInSight = [this] {
-        return background->ActiveInTree() && !bgAssetLoader.IsComing() &&
-               !UIManager::Instance()->HasAnyActive(UILayerType::Window);
-    };
-    const Attention::Turn turn = co_await Attention::Current().Take(
-        {.who = "a higher world level", .rank = Attention::Rank::PopUp, .when = isInSight});
-    co_await Until([] { return !IsAnythingMovingAbove(); });  // what he has just closed fades
-    PlayUISound("fanfare");
-    VibrationManager::VibrateShort();
-    co_await ShowNewRank();
-    const auto bounce = [](Node& what) { PunchScale(what, glm::vec3(0.35f), 1); };
-    for (const Ref<Node>& part : title) bounce(*part);
-    background->EachInSubtree<WorldLevelThing>([&](WorldLevelThing& thing) {
-        if (thing.from == bgDesiredLevel) bounce(thing.node);
-    });
-    confetti->SetActive(true);
-    co_await Seconds(ALook, Clock::Real);
-    confetti->SetActive(false);
-    shown.DrawSoon();  // it may have risen again meanwhile
-}
-
-// Large and by itself, before it takes its place in the top bar.
-Task MainSceneGuidePanel::ShowNewRank() {
-    constexpr double ALook = 1.5;
-    constexpr float Flight = 0.4f;
-    newRank->SetActive(true);
-    portrait->SetActive(false);
-    spotlight->SetAlpha(0);
-    FadeTo(*spotlight, 1, 0.2f);
-    newFrame->SetAnchoredPosition({});
-    PopFrom(*newFrame, 0.3f, 0.4f);
-    co_await Seconds(ALook, Clock::Real);
-    const Box home = BoxIn(*newRank, *portrait), here = BoxIn(*newRank, *newFrame);
-    FadeTo(*spotlight, 0, Flight);
-    ScaleTo(*newFrame, home.Size().x / here.Size().x, Flight).SetEase(Ease::InOutCubic);
-    co_await SlideTo(*newFrame, home.Centre() - here.Centre(), Flight).SetEase(Ease::InOutCubic);
-    newRank->SetActive(false);
-    ShowLevelInTopBar();
-    portrait->SetActive(true);
-}
 
 class WorldLevelView : public Component {
 public:

@@ -41,8 +41,7 @@ public:
 
     DESCRIBE(MainSceneGuidePanel, BasePanel, tabButtons, selectedButtonParentScaleMultiplier,
              normalButtonParentScaleMultiplier, buttonScaleTweenDuration, topBarGroup, leftBarGroup, rightBarGroup,
-             bottomNavGroup, background, title, level, confetti, newRank, newFrame, portrait, spotlight, SwitchPanel,
-             OpenUserInfo, LoadQueued)
+             bottomNavGroup, background, level, SwitchPanel, OpenUserInfo, LoadQueued)
 
 protected:
     void OnStart() override;
@@ -67,27 +66,20 @@ private:
     void RefreshTab(BoundTab& tab, Motion motion);
 
     void RefreshWorldLevel();
-    void ShowLevelInTopBar();
     void RefreshMainSceneBackground();
     void ShowBackground(const AssetReference<Template>& reference, int level);
-    Task CelebrateWorldLevel();
-    Task ShowNewRank();
 
     std::vector<TabButtonBinding> tabButtons;
     float selectedButtonParentScaleMultiplier = 1.2f, normalButtonParentScaleMultiplier = 1;
     float buttonScaleTweenDuration = 0.2f;
-    Ref<Node> topBarGroup, leftBarGroup, rightBarGroup, bottomNavGroup, background, confetti;
-    std::vector<Ref<Node>> title;  // what tells of the world level in the top bar
+    Ref<Node> topBarGroup, leftBarGroup, rightBarGroup, bottomNavGroup, background;
     Ref<Control> level;
-    Ref<Node> newRank, newFrame, portrait;  // a large one, before it lands on the last
-    Ref<CanvasGroup> spotlight;
 
     std::vector<BoundTab> tabs;
     PanelType currentSubPanel = PanelType::none;
     MainSceneBgAssetLoader bgAssetLoader;
     ShownData shown;
     int bgDesiredLevel = NoBgLevel;
-    TaskHandle celebrating;
 };
 
 }  // namespace MainGame

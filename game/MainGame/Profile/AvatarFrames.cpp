@@ -51,10 +51,6 @@ void AvatarFrameBinder::OnUserDataChanged(const UserDataChangedSignal& signal) {
     if (signal.Kind == Full || signal.Kind == Identity || signal.Kind == WorldLevel) EnsureFrame();
 }
 
-void AvatarFrameBinder::ShowLevel(int32_t level) {
-    if (Changes(shownLevel, level) && Running()) EnsureFrame();
-}
-
 void AvatarFrameBinder::EnsureFrame() {
     const auto config = ConfigRegistry::Get<AvatarFrameConfigSO>(AvatarFrameConfigSO::ResourcesPath);
     if (!config) {
@@ -151,7 +147,7 @@ std::optional<int32_t> AvatarFrameBinder::KnownLevel(const UserData* profile) {
     if (!ranks.IsLoaded() && First(awaitingRankLevelTable))
         ranks.EnsureLoaded({this, &AvatarFrameBinder::OnRankLevelTable});
     if (!ranks.IsLoaded()) return {};
-    return std::clamp(shownLevel.value_or(profile->WorldLevel()), 0, ranks.MaxLevel());
+    return std::clamp(profile->WorldLevel(), 0, ranks.MaxLevel());
 }
 
 void AvatarFrameBinder::OnRankLevelTable(bool loaded) {

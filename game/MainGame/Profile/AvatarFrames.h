@@ -45,9 +45,6 @@ class AvatarFrameBinder : public Component {
 public:
     static constexpr bool HasRectangle = true;
 
-    // From now on this world level, whatever the profile says.
-    void ShowLevel(int32_t level);
-
     DESCRIBE(AvatarFrameBinder, Component, frameSlot, releaseOnDisable, preInstantiateFallback)
 
 protected:
@@ -75,7 +72,6 @@ private:
 
     Ref<Node> frameSlot;  // none: its own node
     bool releaseOnDisable = true, preInstantiateFallback = true;
-    std::optional<int32_t> shownLevel;
 
     AvatarFrameAssetLoader loader;
     AvatarFrameTicket currentTicket;

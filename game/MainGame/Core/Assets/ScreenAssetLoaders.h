@@ -51,7 +51,6 @@ public:
     // Takes the one before it away, unless the reference is empty. That stays in sight until this one stands.
     void InstantiateAsync(const AssetReference<Template>& reference, Node& parent, Delegate<void(Node&)> onReady,
                           Delegate<void()> onFailed = {});
-    bool IsComing() const { return wanted.Valid() && !wanted.Done(); }
     void ReleaseAll();
 
 private:

@@ -187,9 +187,8 @@ TEST(GuideChains, TheWorldLevelShowsOnceItsGuideIsOverAlsoWhenTheReportIsRefused
     EXPECT_FALSE(stage.Has("EquipAndFashionIntroPanel")) << "only in the town or on the map";
 
     stage.server.Refuse("/game/user/guide", "SystemMessages.NOT_FOUND");
-    stage.Tap("townTab").Await("his first title", [&] { return stage.ShownWorldLevel() > 0; }).Run(1);
-    EXPECT_FALSE(stage.Has("EquipAndFashionIntroPanel")) << "he has a look at it";
-    stage.See("EquipAndFashionIntroPanel");
+    stage.Tap("townTab").Await("his level", [&] { return stage.ShownWorldLevel() > 0; });
+    EXPECT_TRUE(Panels::IsPresent(PanelType::EquipAndFashionIntroPanel));
     EXPECT_FALSE(EquipAndFashionGuideController::Instance()->ForcePlayForDebug());
     EXPECT_THAT(stage.Attend(), testing::Contains("玩家进入个人页面"));
     UserProfileRefresher::Refresh();
@@ -303,23 +302,6 @@ TEST(GuideChains, AnIntroductionThatLoadsSlowlyDoesNotComeOverTheWindowThatHeHas
     stage.Run(2);
     EXPECT_FALSE(Panels::IsPresent(PanelType::EquipAndFashionIntroPanel));
     stage.Tap("SignInPanel/close").See("EquipAndFashionIntroPanel");
-}
-
-TEST(GuideChains, WhatHasBeenEarnedIsTakenBeforeTheOutfitsAndToldToo) {
-    Career stage;
-    for (const char* chain : {"装备时装引导", "rir成为朋友"}) stage.Forget(Rich, chain);
-    stage.server.Change(Rich, R"({"guideIds":["dCompensate"]})");
-    stage.SetMainTask(Rich, 12);
-    stage.Arrange(Rich, [](auto&, Account& rich) {
-        rich.tasks.front().status = localserver::Task::Done;
-        rich.tasks.front().progress = 1;
-    });
-    stage.LogInAs(Rich).Run(20);
-    EXPECT_FALSE(stage.Has("EquipAndFashionIntroPanel"));
-    stage.Tap("mainTask/领取").Tap("收下");
-    const Names asked = stage.Attend();
-    EXPECT_EQ(asked.front(), "rir成为朋友");
-    EXPECT_THAT(asked, testing::Contains("EquipAndFashionIntroPanel"));
 }
 
 TEST(GuideChains, TheOutfitsWaitForNoCandleOnceEveryTaskIsDone) {

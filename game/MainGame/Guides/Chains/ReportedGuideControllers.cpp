@@ -46,22 +46,6 @@ bool IsCandleStoryOver() {
            TaskDataService::Current().MainTaskReached() > Candle::TaskGateMaxSortOrder;
 }
 
-// Whether another one shows now: the hub celebrates it.
-bool ShowTrueWorldLevel() {
-    UserDataService& user = UserDataService::Current();
-    const int32_t before = user.HasData() ? user.Profile()->WorldLevel() : 0;
-    user.ClearForcedWorldLevel();
-    return user.HasData() && user.Profile()->WorldLevel() > before;
-}
-
-// Between two tutorials he takes what he has earned, and hears what follows from it.
-ConditionWait UntilTaskIsClaimed() {
-    return Until([] {
-        const GameTaskItemModel* task = TaskDataService::Current().TryGetCurrentMainTask();
-        return !task || task->status != TaskStatus::Completed;
-    });
-}
-
 bool IsInMainTownOrZone() {
     const MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
     return hub && (hub->CurrentSubPanel() == PanelType::TownPanel || hub->CurrentSubPanel() == PanelType::ZonePanel);
@@ -329,16 +313,9 @@ Task EquipGuide::Prepare(Report how, std::string) {
     constexpr PanelType Intro = PanelType::EquipAndFashionIntroPanel;
     MailService::Current().RefreshList();
     co_await Panels::PreloadAsync(Intro);
-    co_await UntilTaskIsClaimed();
-    const auto isDue = [&] { return IsStillDue(how) && (how != Report::ToServer || IsInMainTownOrZone()); };
-    Attention::Turn turn = co_await TakeHub();
-    if (!isDue()) co_return ResetPlayState();
-    if (ShowTrueWorldLevel()) {
-        turn.reset();  // that comes first, and the player may look elsewhere meanwhile
-        turn = co_await HubMoment::Take(LogPrefix, HubMoment::Leftovers::MayBeOpen,
-                                        [how] { return how != Report::ToServer || IsInMainTownOrZone(); });
-        if (!isDue()) co_return ResetPlayState();
-    }
+    const Attention::Turn turn = co_await TakeHub();
+    if (!IsStillDue(how) || (how == Report::ToServer && !IsInMainTownOrZone())) co_return ResetPlayState();
+    UserDataService::Current().ClearForcedWorldLevel();
     introPending = true;
     Panels::Show(Intro);
     co_await Until([this] { return !introPending || !Panels::IsPresent(Intro); });
