@@ -860,77 +860,14 @@ TEST(GiftGuide, LeadsByTheStoryThatHasToBeReadBefore) {
     }
 }
 
-TEST(TeamGuide, LeadsOnFromAPresentUntilTheFriendCanBeAsked) {
-    for (const bool wouldLose : {false, true}) {
-        Career stage;
-        stage.SetMainTask(Returning, 12);
-        stage.SetMetrics(Returning, {{"ltc", 60}});
-        stage.Arrange(Returning, [&](auto&, Account& account) {
-            account.bag["02101"] = 100;
-            if (wouldLose) account.iq = account.aq = 1;
-        });
-        stage.LogInAs(Returning);
-        stage.Attend();
-        stage.Tap("townTab").Tap("mainTask/前往");
-        EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
-        FriendSteps::SendAllThatAreTaken(stage, "02101");
-        stage.Gone("FavorabilityChangeWindow");
-        EXPECT_THAT(stage.FollowHand(), testing::Contains("StoryListWindow.read"));
-        FriendSteps::ReadNewStory(stage);
-        EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift"));
-        FriendSteps::SendAllThatAreTaken(stage, "02101");
-        stage.Gone("FavorabilityChangeWindow");
-        stage.Await("the next hand", [] { return !PointedAt().empty(); });
-        EXPECT_THAT(stage.FollowHand(), testing::Contains(wouldLose ? "train.self" : "myTeam.promote"));
-    }
-}
-
-// One seldom fills a heart. Who has none to give has read in the window where to find some.
-TEST(TeamGuide, ComesBackAfterEachPresentUntilNoMoreIsTaken) {
-    for (const int cups : {0, 100}) {
-        Career stage;
-        stage.SetMainTask(Rich, 9);
-        stage.SetMetrics(Rich, {{"wdt", 60}});
-        stage.Arrange(Rich, [&](auto&, Account& account) {
-            std::erase_if(account.bag, [](const auto& item) { return item.first.starts_with("021"); });
-            if (cups) account.bag["02101"] = cups;
-        });
-        stage.LogInAs(Rich).Tap("mainTask/前往");
-        EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
-        stage.Run(1);
-        EXPECT_EQ(PointedAt(), "") << "he is in the window";
-        stage.Tap("GiftPanel/close").Gone("GiftPanel");
-        EXPECT_EQ(stage.FollowHand(), cups ? Names({"myTeam.gift"}) : Names());
-        if (!cups) continue;
-
-        stage.Await("the preview", [&] { return stage["send"].Interactable(); });
-        stage.Tap("send").See("FavorabilityChangeWindow");
-        stage.Run(0.5);
-        EXPECT_EQ(PointedAt(), "") << "over the thanks";
-        stage.Gone("FavorabilityChangeWindow");
-        EXPECT_THAT(stage.FollowHand(), ElementsAre("myTeam.gift"));
-        FriendSteps::SendAllThatAreTaken(stage, "02101");
-        stage.Gone("FavorabilityChangeWindow");
-        EXPECT_THAT(stage.FollowHand(), IsEmpty()) << "his heart is full";
-    }
-}
-
-// He may close the window while the server is asked.
-TEST(TeamGuide, WaitsForAPresentThatIsOnItsWay) {
+TEST(TeamGuide, EndsWhereTheGiftsOpen) {
     Career stage;
     stage.SetMainTask(Rich, 9);
-    stage.SetMetrics(Rich, {{"wdt", 99}});
-    stage.Arrange(Rich, [&](auto&, Account& account) { account.bag["02101"] = 100; });
+    stage.SetMetrics(Rich, {{"wdt", 60}});
     stage.LogInAs(Rich).Tap("mainTask/前往");
     EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
-    stage.Tap("gift_02101").Await("the preview", [&] { return stage["send"].Interactable(); });
-    stage.server.Delay("/game/friend/gift/send", 4s);
-    stage.Tap("send").Tap("GiftPanel/close").Gone("GiftPanel").Run(1);
+    stage.Tap("GiftPanel/close").Gone("GiftPanel").Run(2);
     EXPECT_EQ(PointedAt(), "");
-    stage.See("FavorabilityChangeWindow");
-    stage.Gone("FavorabilityChangeWindow").Run(1);
-    EXPECT_EQ(PointedAt(), "") << "his heart is full";
-    stage.See("wayToReward", 3);
 }
 
 TEST(TeamGuide, SendsNobodyOutWhoIsAway) {

@@ -1,17 +1,13 @@
 #include "MainGame/Guides/Hand/RelationGuideControllers.h"
 
 #include "MainGame/Common/GuideItemAnchorUtility.h"
-#include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendsClientsWindow.h"
-#include "MainGame/Friends/GiftPanel.h"
 #include "MainGame/Friends/MyTeamPanel.h"
-#include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Story/StoryListWindow.h"
 #include "MainGame/Team/TeamPanel.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
@@ -25,8 +21,7 @@ REGISTER(GiftGuideController, TeamGuideController)
 namespace {
 
 constexpr const char *FriendsEntryAnchor = "main.friends_button", *TeamEntryAnchor = "main.team_button",
-                     *CloseAnchor = "myTeam.close", *GiftButtonAnchor = MyTeamPanel::GIFT_BUTTON_ANCHOR,
-                     *GiftNoTargetKey = "暂无可送礼的对象";
+                     *GiftButtonAnchor = MyTeamPanel::GIFT_BUTTON_ANCHOR, *GiftNoTargetKey = "暂无可送礼的对象";
 const std::string GameTabAnchor(TeamPanel::GameTabAnchor);
 
 bool IsRegistered(const std::string& anchorId) {
@@ -45,13 +40,6 @@ FriendsClientsWindow* Roster() {
 
 TeamPanel* Team() {
     return Panels::IsPresent(PanelType::TeamPanel) ? Panels::Get<TeamPanel>(PanelType::TeamPanel) : nullptr;
-}
-
-// His heart is full.
-bool IsGiftInVain(const std::string& anchorId) {
-    const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
-    const FriendViewData* taker = detail ? detail->Relation() : nullptr;
-    return anchorId == GiftButtonAnchor && taker && !taker->CanGift();
 }
 
 // The gifts' button sends away whoever has a story to read first. In their list an old one is chosen, and what comes
@@ -111,11 +99,6 @@ void OwnGuidance::Release() {
         runner.TryStop(handle, GuidanceStopReason::OwnerRequested);
     else if (runner.IsArrivalContinuation(handle))
         runner.TryHideTip(handle);
-}
-
-void OwnGuidance::HandOver(const GuidanceRunner::Request& next) {
-    GuidanceRunner& runner = GuidanceRunner::Current();
-    if (runner.CanActAsOwner(std::exchange(ownHandle, {}))) runner.Start(next);
 }
 
 // ---- A gift
@@ -285,7 +268,7 @@ void TeamGuideController::OnPanelVisibilityChanged(const std::string& panelKey, 
         panelKey == Key(route == GuideRoute::Team ? PanelType::TeamPanel : PanelType::FriendsClientsWindow);
     if (phase == Phase::GuidingToFriend && isDetail && isVisible)
         return IsPageOfPointedAt() ? Begin(Phase::GuidingToGift, GiftFlow()) : FinishController();
-    if (phase == Phase::GuidingToGift && isVisible && panelKey == Key(PanelType::GiftPanel)) return own.Release();
+    if (phase == Phase::GuidingToGift && isVisible && panelKey == Key(PanelType::GiftPanel)) return FinishController();
     const bool isPage = phase == Phase::GuidingToGift ? isDetail : phase != Phase::Idle && isList;
     if (isPage && !isVisible) FinishController();
 }
@@ -408,48 +391,11 @@ Task TeamGuideController::GiftFlow() {
     if (!co_await Until([&] { return (action = ResolveReadyActionAnchor()).has_value(); }, PANEL_WAIT_TIMEOUT))
         co_return GiveUp(
             fmt::format("MyTeamPanel 送礼按钮/真实锚在 {}s 内未就绪，静默结束送礼引导", PANEL_WAIT_TIMEOUT));
-    for (std::string target = NextAction(*action); !IsGiftInVain(target) && PointAt(target, Phase::GuidingToGift);
-         target = NextAction(*action)) {
-        hasSeenGifts = false;
-        co_await Until([&] { return IsToPointAgain(*action, target); });
-        const auto detour = DetourAfterGifts(*action);
-        if (!detour) continue;
-        if (!PointAt(CloseAnchor, Phase::Idle)) co_return;  // the way there begins below his page
-        co_await Until([] { return !Panels::IsPresent(PanelType::MyTeamPanel); });
-        co_return own.HandOver(*detour);
+    for (std::string target;;) {
+        target = StoryBeforeGifts(*action);
+        if (!PointAt(target, Phase::GuidingToGift)) co_return;
+        co_await Until([&] { return StoryBeforeGifts(*action) != target; });
     }
-}
-
-// One present seldom fills a heart, so the hand also comes back to the same button. The window has told him who had
-// none where to find some.
-bool TeamGuideController::IsToPointAgain(const std::string& first, const std::string& pointedAt) {
-    if (Panels::IsPresent(PanelType::GiftPanel)) {
-        const auto* gifts = Panels::Get<GiftPanel>(PanelType::GiftPanel);
-        hasSeenGifts = hasSeenGifts || (gifts && !gifts->ChosenGift().empty());
-        return false;
-    }
-    // His present may be on its way. The list of stories is a pop-up itself.
-    const bool mayPoint =
-        !IsAnyCommandUnderWay() && (Attention::Current().IsClear() || Panels::IsPresent(PanelType::StoryListWindow));
-    return mayPoint && (hasSeenGifts || NextAction(first) != pointedAt);
-}
-
-// A present may have opened a story, which is to be read before another, or filled the metric. Where that was the task,
-// it is done.
-std::string TeamGuideController::NextAction(const std::string& first) const {
-    return StoryBeforeGifts(IsOnlyGifts(first) ? first : ResolveReadyActionAnchor().value_or(first));
-}
-
-bool TeamGuideController::IsOnlyGifts(const std::string& first) const {
-    return first != GiftButtonAnchor || activeGuidanceId == CustomerTrustGuidanceId;
-}
-
-// With his heart full the battle is next, and it may be a lost one: the task's button would lead to a lesson now.
-std::optional<GuidanceRunner::Request> TeamGuideController::DetourAfterGifts(const std::string& first) const {
-    if (IsOnlyGifts(first)) return std::nullopt;
-    const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
-    const FriendViewData* taker = detail ? detail->Relation() : nullptr;
-    return taker ? FindDetour({.triggerFriendCode = taker->friendId}) : std::nullopt;
 }
 
 // What he is to be given or asked would be wrong for anybody else.

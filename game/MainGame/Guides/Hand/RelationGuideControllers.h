@@ -22,7 +22,6 @@ public:
     Outcome Ensure(std::shared_ptr<const GuidanceTaskSO> operateTask, const std::string& anchorId);
     bool IsRunning() const;
     void Release();
-    void HandOver(const GuidanceRunner::Request& next);  // unless the player has strayed
 
 private:
     GuidanceRunHandle ownHandle;
@@ -96,12 +95,8 @@ private:
     TaskOf<bool> PinTrustCustomer();
     std::optional<std::string> ResolveMemberAnchor(TeamPanel& team) const;
     Task GiftFlow();
-    bool IsToPointAgain(const std::string& first, const std::string& pointedAt);
     bool IsPageOfPointedAt() const;
     std::optional<std::string> ResolveReadyActionAnchor() const;
-    bool IsOnlyGifts(const std::string& first) const;
-    std::string NextAction(const std::string& first) const;
-    std::optional<GuidanceRunner::Request> DetourAfterGifts(const std::string& first) const;
     std::optional<int32_t> WantedRelationId() const;  // 0: nobody in particular; none: somebody unknown
 
     std::vector<ConfigLink<GuidanceTaskSO>> navigateTasks;
@@ -111,7 +106,6 @@ private:
     GuideRoute route = GuideRoute::Friends;
     std::string activeFriendCode, activeGuidanceId, pointedCard;
     int32_t pinnedRelationId = 0;
-    bool hasSeenGifts = false;  // that he could give, since the hand last pointed
     OwnGuidance own;
     TaskHandle flow;
 };
