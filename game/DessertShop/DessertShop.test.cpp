@@ -8,7 +8,6 @@
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
-#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"
@@ -40,17 +39,6 @@ struct OpenShop : GameStage {
 void LeaveByErrorWindow(GameStage& stage, const std::string& text) {
     stage.See(text);
     stage.Tap("确认").See("ZonePanel");
-}
-
-// His task lies outside, and the hand shows him the cooker first.
-void EnterWithACookerToFetch(GameStage& stage) {
-    stage.server.Change(Rich, R"({"shop":{"unlocked":true,"level":2,"basicClaimed":[1]}})");
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        OpenMainTask(world, player, 3);
-    });
-    Enter(stage.LogInAs(Rich));
-    stage.See("GuidanceTipPanel/hint");
 }
 
 void Ask(GameStage& stage) {
@@ -467,17 +455,11 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
 }
 
 TEST(DessertShop, AHandThatHeDidNotFollowComesBackWhenHeRests) {
-    {
-        OpenShop stage(R"({"shop":{"level":2,"basicClaimed":[1,2],"stock":{"1":0,"2":0}}})");
-        GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert")});
-        stage.See("点一下，开始做甜点");
-        TapAndWait(stage, "btn_upgradeLevel");
-        stage.Gone("点一下，开始做甜点").See("点一下，开始做甜点", 20);
-    }
-    GameStage stage;
-    EnterWithACookerToFetch(stage);
-    stage.Gone("GuidanceTipPanel/hint", 40).See("GuidanceTipPanel/hint", 12);
-    EXPECT_EQ(GuideRoad::PointedAt(), "dessert_vacancy2");
+    OpenShop stage(R"({"shop":{"level":2,"basicClaimed":[1,2],"stock":{"1":0,"2":0}}})");
+    GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert")});
+    stage.See("点一下，开始做甜点");
+    TapAndWait(stage, "btn_upgradeLevel");
+    stage.Gone("点一下，开始做甜点").See("点一下，开始做甜点", 20);
 }
 
 // Beside the niche's upper edge it seemed to mean the sign above.
@@ -509,15 +491,13 @@ TEST(DessertShop, TasksLeadToTheirButtons) {
 
 TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     GameStage stage;
+    stage.server.Change(Rich, R"({"shop":{"level":2,"basicClaimed":[1]}})");  // a new cooker can wait
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
         player.tasks.clear();
         OpenMainTask(world, player, 2);
         player.tasks.back().status = localserver::Task::Done;
     });
     Enter(stage.LogInAs(Rich));
-    stage.See("wayToReward", 12);
-    const Node& claim = stage["mainTask/领取"].node.InAncestors<Button>()->node;
-    EXPECT_TRUE(ScreenBox(claim).Contains(ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
     stage.Tap("mainTask/领取").See("收下");
     stage.Run(2);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel/hint"));
@@ -536,37 +516,6 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
     EXPECT_EQ(GuideRoad::PointedAt(), "zone.scene_1");
     EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
     EXPECT_EQ(GuidanceRunner::Current().CurrentTaskGuidanceId(), "venue") << "it leads on to the start button";
-}
-
-TEST(DessertShop, NobodyIsLedPastANewCookerThatHeHasNotFetched) {
-    GameStage stage;
-    EnterWithACookerToFetch(stage);
-    stage.Run(0.5);
-    EXPECT_EQ(GuideRoad::PointedAt(), "dessert_vacancy2");
-    stage.Tap("vacancy2").See("收下这份奖励");
-    stage.Tap("Grid_02/claim").Tap("BaseUnlockTipPanel/go").See("先回到地图");
-}
-
-TEST(DessertShop, WhoFetchesANewCookerInHisOwnTimeIsStillLedOut) {
-    GameStage stage;
-    EnterWithACookerToFetch(stage);
-    stage.Gone("GuidanceTipPanel/hint", 40);
-    stage.Tap("vacancy2").Tap("Grid_02/claim").Tap("BaseUnlockTipPanel/go").See("先回到地图");
-}
-
-TEST(DessertShop, NobodyIsLedBackToACookerThatIsOnItsWay) {
-    GameStage stage;
-    stage.frameSeconds = 0.1;
-    EnterWithACookerToFetch(stage);
-    stage.Tap("vacancy2").See("收下这份奖励");
-    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
-    stage.Tap("Grid_02/claim");
-    for (int second = 0; second < 25; ++second) {
-        stage.Run(1);
-        ASSERT_FALSE(stage.Has("GuidanceTipPanel/hint")) << second << GuideRoad::PointedAt();
-    }
-    stage.server.ForgetTroubles();
-    stage.Tap("BaseUnlockTipPanel/go").See("先回到地图");
 }
 
 TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
@@ -746,10 +695,6 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     Expand(stage);
     stage.See("5/6", 4);
     EXPECT_NE(color(), enough) << "he lacks one";
-    stage.See("打开菜单，领拓展的奖励");
-    stage.Tap("btn_openUpgradePanel").Gone("打开菜单，领拓展的奖励").See("翻到这一页来领");
-    stage.Tap("toggle_extension").Gone("翻到这一页来领").See("收下这份奖励");
-    stage.Tap("ExtensionGrid_1/claim").Gone("收下这份奖励").Tap("UpgradeDessertshopPanel/close");
 
     stage.server.Refuse("/item/get_inventory", "", {.status = 503, .times = 100});
     stage.Kill();
@@ -758,45 +703,6 @@ TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
     stage.See("--/6");
     stage.server.ForgetTroubles();
     stage.See("5/6");
-}
-
-TEST(DessertShop, WhoHasClaimedAnExpansionIsNotLedThereAgain) {
-    OpenShop stage(R"({"shop":{"expansion":1,"expansionClaimed":[1]}})");
-    Expand(stage);
-    EXPECT_FALSE(stage.RunUntil([&] { return stage.Has("打开菜单，领拓展的奖励"); }, 3));
-}
-
-// Not even the one that leads to the reward of a finished task.
-TEST(DessertShop, NoHandLeadsAwayFromARewardThatLiesBeforeHim) {
-    GameStage stage;
-    stage.server.Change(Rich, R"({"shop":{"level":8,"basicClaimed":[1,2,4,6],"expansion":2,"expansionClaimed":[1]}})");
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        OpenMainTask(world, player, 2);
-        player.tasks.back().status = localserver::Task::Done;
-    });
-    Enter(stage.LogInAs(Rich));
-    stage.Tap("btn_openUpgradePanel");
-    for (const auto& [tab, reward] :
-         {std::pair("toggle_extension", "ExtensionGrid_2/claim"), {"toggle_base", "Grid_05/claim"}}) {
-        stage.Tap(tab).See("wayToReward", 12);
-        const Box fingertip = ScreenBox(stage["wayToReward/fingertip"].node);
-        EXPECT_TRUE(ScreenBox(stage[reward].node).Contains(fingertip.Centre())) << reward;
-    }
-}
-
-TEST(DessertShop, AdviceLeavesTheBonusThatARewardRaises) {
-    OpenShop stage(R"({"shop":{"expansion":2}})");
-    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
-    GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
-    stage.Tap("btn_openUpgradePanel").Tap("toggle_extension").Settle();
-    tip.ShowTip(stage["ExtensionGrid_1/claim"].node.Get<GuideAnchor>()->AnchorId(), "收下这份奖励");
-    stage.Await("the hand", [&] { return tip.IsPointing(); });
-    const Seen bonus = stage["txt_extensionDesc"];
-    const glm::vec2 size = bonus.node.Size(), words = bonus.As<Label>().Measure(size.x);
-    const Box all = ScreenBox(bonus.node);
-    const Box read = Box::Around(all.Centre(), all.Size() * words / size);
-    EXPECT_TRUE(ScreenBox(*tip.node.FindDeep("hint")).Intersection(read).Empty());
 }
 
 TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {

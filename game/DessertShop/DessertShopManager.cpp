@@ -6,6 +6,7 @@
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
+#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
@@ -95,6 +96,7 @@ void DessertShopManager::OnFirstFrame() {
     totalCoins = ReadGlobalCoin();
     Panels::Show(DessertShopPanels::GamePanel);
     TaskDataService::Current().CacheChanged.AddOnce({this, &DessertShopManager::OnTaskCacheUpdated});
+    OnTaskCacheUpdated();
     TraceAnchors(*this);
     StartBackend();
 }
@@ -193,8 +195,6 @@ void DessertShopManager::ApplyStatus() {
     if (!DessertShopDataCache::Current().IsLoaded()) return;  // after a logout
     isKnown = true;
     const ManagementStatusModel& status = CachedStatus();
-    const bool opens = status.unlocked && !floor.GameAvailable();
-    const int cookers = floor.AvailableCookerCount();
     if (status.basic) SetLevel(status.basic->shopLevel);
     floor.ApplyStatus(status);
     Log::Verbose("[DessertShopManager] 厨具可用性已刷新：{}/{} 可用（unlocked && claimed）",
@@ -204,8 +204,6 @@ void DessertShopManager::ApplyStatus() {
     Log::Info("[DessertShopManager] 经营态: shopId={}, unlocked={}, shopLevel={}, pendingRewards={}", status.shopId,
               status.unlocked, currentLevel, status.pendingRewards ? "non-empty" : "null");
     status.unlocked ? modal.MarkReady() : TryStartOnboarding();
-    // What called him away may have waited for the cooker that he has fetched.
-    if (opens || floor.AvailableCookerCount() > cookers) OnTaskCacheUpdated();
 }
 
 std::optional<double> DessertShopManager::NextUpgradeCost() const {
@@ -434,49 +432,21 @@ TaskOf<bool> DessertShopManager::UnlockSceneBackend() {
 // ---- The way back
 
 void DessertShopManager::OnTaskCacheUpdated() {
-    if (Running() && !leadingOut.Running()) leadingOut = Start(TryGuideReturnToMain());
+    if (Running()) Start(TryGuideReturnToMain());
 }
 
-bool DessertShopManager::IsDueOutside() const {
-    const GameTaskItemModel* task = TaskDataService::Current().TryGetCurrentMainTask();
-    return returnToMainTask.Get() && task && task->sortOrder == returnToMainSortOrder && floor.GameAvailable() &&
-           !GuidanceRunner::Current().IsRunning();
-}
-
-// Nobody is led past a new cooker that he has not fetched.
 Task DessertShopManager::TryGuideReturnToMain() {
-    constexpr double LimitSeconds = 10;
-    while (true) {
-        co_await NextFrame();           // the claim that has brought the task ends whatever guidance runs
-        co_await UntilScreenIsClear();  // and shows its reward first
-        co_await Until([this] { return !opInFlight; });  // a cooker may be on its way to him, however long that takes
-        co_await Until([this] { return CanGrow(); }, LimitSeconds);
-        if (!IsDueOutside()) co_return;
-        const std::vector<GuidanceRunner::Request> detour = WayToNewCooker();
-        if (detour.empty()) break;
-        if (!co_await LeadAlong(detour)) co_await UntilHeRests([this] { return WayToNewCooker().empty(); });
-    }
+    co_await NextFrame();           // the claim that has brought the task ends whatever guidance runs
+    co_await UntilScreenIsClear();  // and shows its reward first
     const auto way = returnToMainTask.Get();
     const GameTaskItemModel* task = TaskDataService::Current().TryGetCurrentMainTask();
+    if (!way || !task || task->sortOrder != returnToMainSortOrder || GuidanceRunner::Current().IsRunning()) co_return;
     Log::Info(
         "[GuideTrace] TryGuideReturnToMain 触发 returnToMainTask='{}' targetScene='{}' targetPage='{}' targetNode='{}' "
         "sortOrder={}",
         way->taskGuidanceId, way->targetScene, way->targetPage, way->targetNode, task->sortOrder);
     Log::Info("[DessertShopManager] 当前主线任务 sortOrder={} 达标，启动返回主场景引导", task->sortOrder);
     GuidanceRunner::Current().Start({.task = way, .taskItem = task});
-}
-
-// To its place in the kitchen, and from there to its row of the menu. Empty if there is none.
-std::vector<GuidanceRunner::Request> DessertShopManager::WayToNewCooker() const {
-    for (int index = 0; index < CookerCount; ++index) {
-        const ManagementBasicReward* reward = CachedStatus().RewardOfCooker(index);
-        if (floor.IsCookerAvailable(index) || !reward || !reward->IsClaimable()) continue;
-        return {{.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_cooker"),
-                 .overrideTargetNode = Format("dessert_vacancy{0}", index + 1)},
-                {.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_claim"),
-                 .overrideTargetNode = "dessert_product" + reward->desserts.front().productCode}};
-    }
-    return {};
 }
 
 REGISTER(DessertShopManager)

@@ -4,7 +4,6 @@
 #include "DessertShop/DessertShopDataService.h"
 #include "DessertShop/Rules/ShopFloor.h"
 #include "MainGame/Guides/Hand/Guidance.h"
-#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Push/PushDeliveryGate.h"
 #include "ReZazerove/Contracts/TaskProgress.h"
 #include "assets/Operation.h"
@@ -112,9 +111,7 @@ private:
     Task TaskGateThenRunOnboarding();
     TaskOf<bool> UnlockSceneBackend();
     void OnTaskCacheUpdated();
-    bool IsDueOutside() const;
     Task TryGuideReturnToMain();
-    std::vector<GuidanceRunner::Request> WayToNewCooker() const;
 
     DessertShopConfig config;
     bool autoSpawnCustomer = true;
@@ -128,7 +125,6 @@ private:
     int32_t currentLevel = 1;
     int64_t totalCoins = 0;
     std::set<std::pair<int, int>> guestsInHand;  // by place and number: tapped, and not yet served
-    TaskHandle leadingOut;
     bool isKnown = false, isOnline = false, opInFlight = false, iconConfigLoaded = false, catalogLoaded = false;
     bool readinessMarked = false, onboardingBegun = false, errorShown = false;
 };

@@ -4,6 +4,7 @@
 #include "MainGame/Comic/Cutscene.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
+#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
@@ -96,38 +97,19 @@ Task DessertShopOnboardingRunner::RunChain(std::shared_ptr<const OnboardingChain
     Log::Info("[{}] 引导链路执行完成", Runner);
 }
 
-TaskOf<bool> LeadAlong(std::vector<GuidanceRunner::Request> way) {
-    GuidanceRunner& runner = GuidanceRunner::Current();
-    for (const GuidanceRunner::Request& next : way) {
-        const GuidanceRunHandle leg = runner.Start(next);
-        co_await Until([&] { return !runner.IsCurrent(leg); });
-        if (!runner.IsArrivalContinuation(leg)) co_return false;
-    }
-    co_return true;
-}
+// ---- The first sale
 
-static bool IsBusyAtCounter() {
+namespace {
+
+constexpr std::string_view LOG_PREFIX = "[DessertSoldGuidance] ";
+
+bool IsBusyAtCounter() {
     const UIManager* panels = UIManager::Instance();
     return !Application::Current().Service<Interface>().pointers.All().empty() ||
            GuidanceRunner::Current().IsRunning() || !Attention::Current().IsClear() ||
            panels->HasAnyActive(UILayerType::Window) ||
            panels->PeekTopmostPage() != EnumName(DessertShopPanels::GamePanel);
 }
-
-Task UntilHeRests(std::function<bool()> isDone) {
-    constexpr double RestSeconds = 10;
-    double busyUntil = Now(Clock::Unscaled);
-    co_await Until([&] {
-        if (IsBusyAtCounter()) busyUntil = Now(Clock::Unscaled);
-        return isDone() || Now(Clock::Unscaled) - busyUntil >= RestSeconds;
-    });
-}
-
-// ---- The first sale
-
-namespace {
-
-constexpr std::string_view LOG_PREFIX = "[DessertSoldGuidance] ";
 
 }  // namespace
 
@@ -162,8 +144,14 @@ void DessertSoldGuidanceController::OnStopped(const GuidanceStoppedSignal& signa
         pointingAgain = Start(PointAgain());
 }
 
+// Once he has done nothing at the counter for a while, and nobody else leads him.
 Task DessertSoldGuidanceController::PointAgain() {
-    co_await UntilHeRests([this] { return !IsPointing(); });
+    constexpr double RestSeconds = 10;
+    double busyUntil = Now(Clock::Unscaled);
+    co_await Until([&] {
+        if (IsBusyAtCounter()) busyUntil = Now(Clock::Unscaled);
+        return !IsPointing() || Now(Clock::Unscaled) - busyUntil >= RestSeconds;
+    });
     if (IsPointing()) CheckCustomer();
 }
 

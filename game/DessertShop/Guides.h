@@ -2,7 +2,6 @@
 #include "DessertShop/Rules/Desserts.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Hand/Guidance.h"
-#include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "core/Component.h"
 
 namespace DessertShop {
@@ -14,13 +13,6 @@ namespace DessertShopOnboardingRunner {
 // cannot be played is passed over: nothing keeps the shop from opening.
 Task RunChain(std::shared_ptr<const OnboardingChainSO> chain);
 }  // namespace DessertShopOnboardingRunner
-
-// One hand after the other, for as long as he follows. Whether he has tapped where the last one pointed.
-TaskOf<bool> LeadAlong(std::vector<GuidanceRunner::Request> way);
-
-// Until a hand that he has not followed may come back: he has done nothing at the counter for a while, and nobody leads
-// him. Ends at once when there is nothing left to point at.
-Task UntilHeRests(std::function<bool()> isDone);
 
 // Takes over when a task's guidance arrives in the shop: points at the cooker that makes what the first customer
 // wants, then at him, until he has been served.

@@ -1,6 +1,5 @@
 #include "DessertShop/View/DessertShopGamePanel.h"
 
-#include "DessertShop/Guides.h"
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
@@ -141,20 +140,9 @@ void DessertShopGamePanel::Expand() {
     if (!manager) return;
     manager->Expand().Then(this, [this](bool isDone) {
         const auto level = static_cast<size_t>(manager->CachedStatus().ExpansionLevel());
-        if (!isDone) return;
-        Celebrate(level >= 1 && level <= furnishings.size() ? *furnishings[level - 1] : expandAfterText->node);
-        Start(LeadToReward());
+        if (isDone)
+            Celebrate(level >= 1 && level <= furnishings.size() ? *furnishings[level - 1] : expandAfterText->node);
     });
-}
-
-// What an expansion brings is paid only from when it is claimed. Who has claimed one knows where.
-Task DessertShopGamePanel::LeadToReward() {
-    constexpr double LimitSeconds = 10;
-    if (std::ranges::any_of(manager->CachedStatus().expansionRewards, &TrackReward::claimed)) co_return;
-    const auto isThere = [this] { return manager->CachedStatus().ClaimableExpansions() > 0; };
-    if (!co_await Until(isThere, LimitSeconds) || GuidanceRunner::Current().IsRunning()) co_return;
-    co_await LeadAlong({{.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_reward")},
-                        {.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert_claim")}});
 }
 
 void DessertShopGamePanel::Celebrate(Node& what) {

@@ -46,7 +46,6 @@ private:
     void Refuse(int slot);
     void LevelUp();
     void Expand();
-    Task LeadToReward();
     void OpenUpgradePanel();
     void OpenNotes();
     void BackToMain();

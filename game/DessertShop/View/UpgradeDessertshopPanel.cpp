@@ -5,7 +5,6 @@
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Children.h"
@@ -202,7 +201,6 @@ void UpgradeDessertshopPanel::BuildGrids() {
         auto& cell = *gridTemplate->Instantiate(*baseGridContainer).Get<DessertBaseViewGrid>();
         cell.node.SetName("Grid_" + code);
         cell.Configure(code, manager->GetProductIcon(code));
-        cell.button->node.Get<GuideAnchor>()->SetAnchorId("dessert_product" + code);
         cell.button->clicked.Add({this, [this, code] { OnGridClaimClicked(code); }});
         grids.push_back(&cell);
     }
@@ -222,7 +220,6 @@ void UpgradeDessertshopPanel::BuildExtensionGrids() {
         cell.node.SetName(Format("ExtensionGrid_{0}", level));
         cell.level = level;
         cell.SetIcon(icon(extensionLockedIcons), icon(extensionUnlockedIcons));
-        cell.button->node.Get<GuideAnchor>()->SetAnchorId(Format("dessert_expansion{0}", level));
         cell.button->clicked.Add({this, [this, level] { OnExtensionGridClaimClicked(level); }});
         extensionGrids.push_back(&cell);
     }
