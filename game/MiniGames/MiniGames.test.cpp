@@ -201,24 +201,6 @@ TEST_P(Meeting, AGameIsOfferedOnceItsFriendHasBeenMet) {
 
 INSTANTIATE_TEST_SUITE_P(Lines, Meeting, testing::Values(3s, 9s));
 
-// The yellow button leads on to the next level.
-TEST_F(Venue, WhoeverHasWonWhatHisTaskAskedForIsLedHome) {
-    Start();
-    stage.server.Edit(Rich, [](auto&, localserver::Player& account) {
-        for (localserver::Task& task : account.tasks)
-            if (task.status == localserver::Task::Open) task.status = localserver::Task::Done;
-    });
-    MainGame::TaskManager::Current().RefreshFromServer();
-    stage.Run(2);
-    EXPECT_FALSE(stage.Has("wayToReward")) << "he plays";
-    TheGame().Win();
-    stage.See("WinPanel");
-    stage.See("wayToReward", 3);
-    EXPECT_TRUE(MainGame::ScreenBox(stage["WinPanel/home"].node)
-                    .Contains(MainGame::ScreenBox(stage["wayToReward/fingertip"].node).Centre()));
-    EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
-}
-
 // It comes while the last move is still to be seen.
 TEST_F(Venue, AWonRoundWaitsForTheQuestionToLogInAgain) {
     Start();

@@ -5,7 +5,6 @@
 
 #include "MainGame/Achievements/AchievementDataService.h"
 #include "MainGame/Common/Cells.h"
-#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Profile/RankLevelConfig.h"
@@ -65,7 +64,6 @@ void AchievementElement::Bind(const AchievementItemModel& item, const std::strin
     progressBar->SetValue(item.conditionValue >= 1 ? std::clamp(share, 0.0f, 1.0f) : 0);
     btnUnfinished->SetActive(item.status == AchievementStatus::InProgress);
     btnFinished->node.SetActive(item.status == AchievementStatus::Claimable);
-    GuideItemAnchorUtility::EnsureAnchor(&btnFinished->node, fmt::format("AchievementPanel.{}", achievementId));
     btnClaimed->SetActive(item.status == AchievementStatus::Claimed);
     WaitsFor(*btnFinished, AchievementDataService::Current().claims, std::to_string(achievementId), Alike::WaitToo);
     ShowRewards(item);

@@ -23,7 +23,6 @@ public:
     enum class For : uint8_t { Tap, Close, Look };
     void At(Node& target, For purpose = For::Tap);
     void Drop() { wish.reset(); }
-    bool IsAtAny() const { return wish != nullptr; }
 
     // Whether it may be seen that this points: no higher one wants to, and the target is at rest, in sight and would
     // take a tap. `guide` is what draws it, and does not count as lying over the target. A forced guide stays away for

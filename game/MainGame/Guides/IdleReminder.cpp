@@ -22,12 +22,12 @@ bool IdleReminder::IsDue() {
     const Interface& ui = Application::Current().Service<Interface>();
     const bool isActive = ui.keyboard.Focus() || std::ranges::any_of(ui.pointers.All(), begins);
     const bool hasStayed = aim.IsSeen() && displaySeconds > 0 && now - shownAt >= displaySeconds;
-    const bool isLed = Aim::IsAnyAbove(Aim::Rank::Reminder) || Attention::Current().IsExpected();
+    const bool isLed = Aim::IsAnyAbove(Aim::Rank::Reminder) || !Attention::Current().IsClear();
     if (isActive || hasStayed || isLed) return Rest(), false;
     return aim.IsSeen() || isUrgent || now - idleSince >= thresholdSeconds;
 }
 
-void IdleReminder::Point(Node& guide, Node& target, Node* note) {
+void IdleReminder::Point(Node& guide, Node& target) {
     shown = &guide;
     aim.At(target);
     const bool wasSeen = aim.IsSeen(), isSeen = aim.Follow(guide);
@@ -36,7 +36,7 @@ void IdleReminder::Point(Node& guide, Node& target, Node* note) {
     if (!wasSeen) shownAt = Now(Clock::Scaled);
     isUrgent = false;
     Node& hand = *guide.FindDeep("hand");
-    aim.HasNewPlace() ? PointAt(hand, target, note) : StayAt(hand, target);
+    aim.HasNewPlace() ? PointAt(hand, target) : StayAt(hand, target);
 }
 
 }  // namespace MainGame

@@ -4,8 +4,8 @@
 namespace MainGame {
 
 // A hand that comes by itself to a player who does nothing for a while, or at once when there is something new. It goes
-// after some seconds or with any tap. Whoever writes, follows another hand or is about to be taken somewhere is not
-// idle.
+// after some seconds or with any tap. Whoever writes, follows another hand or has something lying over the screen is
+// not idle.
 class IdleReminder {
 public:
     float thresholdSeconds = 10;
@@ -16,10 +16,8 @@ public:
 
     // Once a frame, while there is something to be reminded of: whether to point. After that the hand goes by itself.
     bool IsDue();
-    // Shows the guide with its hand, and its note beside that, once the target can be tapped.
-    void Point(Node& guide, Node& target, Node* note = nullptr);
-    bool IsSeen() const { return aim.IsSeen(); }
-    bool HasTarget() const { return aim.IsAtAny(); }  // since it last rested
+    // Shows the guide with its hand once the target can be tapped.
+    void Point(Node& guide, Node& target);
 
 private:
     Aim aim{Aim::Rank::Reminder};

@@ -180,8 +180,6 @@ void MailPanel::RenderList() {
     face->Show(MailService::Current().List(), mails.empty());
     const bool isWorkLeft = std::ranges::any_of(mails, MailStateHelper::NeedsAttention);
     forAll->SetAlpha(isWorkLeft ? 1 : 0.5f);  // a tap still says why
-    receiveAllButton->node.Get<GuideAnchor>()->semanticType =
-        std::ranges::any_of(mails, IsClaimable) ? AnchorSemanticType::Reward : AnchorSemanticType::None;
     std::string signature;
     for (const MailModel& mail : mails)
         signature += fmt::format("{},{},{},{},{},{};", mail.mailId, mail.title, mail.typeIdentifier, mail.status,

@@ -103,7 +103,6 @@ public:
     void ScrollToTargetImmediate(const std::string& param) { Centre(Resolve(param), 0); }
     void ScrollToButton(int32_t sceneId) { Centre(GetButtonBySceneId(sceneId), ScrollSeconds); }
     void HighlightSceneButton(int32_t sceneId);
-    bool IsMovedByHand() const { return scrollView && scrollView->Moving(); }
 
     // Zooming keeps a point of the screen where it is. No input leads here: the map is drawn for one size.
     float CurrentScale() const;

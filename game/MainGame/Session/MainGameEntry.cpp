@@ -134,10 +134,6 @@ void MainGameEntry::BuildScene() {
         {"notifications", [] { LocalNotificationManager::Current().InitializeForSession(); }},
         {"owed wins", [this] { SendOwedWins(node); }},
         {"guides", [this] { AddGuideControllers(); }},
-        {"reminders",
-         [] {
-             for (const char* reminder : {"RewardReminder", "MapReminder", "AfterwordReminder"}) Panels::Load(reminder);
-         }},
         {"pop-ups", [this] { modal.Register(); }},
     };
     RunGuardedSteps("[MainGameEntry] 场景构建步骤失败: ", steps);

@@ -5,19 +5,15 @@
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataCache.h"
-#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
-#include "MainGame/Mail/MailService.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
-#include "MainGame/Tasks/Afterword.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "MainGame/Tasks/TaskTrace.h"
 #include "MainGame/Team/DispatchDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
@@ -93,11 +89,9 @@ void MainTaskWidget::OnCreated() {
 void MainTaskWidget::OnEnabled() {
     SignalBus::Subscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
-    shown.Open(
-        *this, &MainTaskWidget::Render,
-        {TaskDataCache::Current(), DispatchDataCache::Current(), FriendDataCache::Current(),
-         TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed, MailService::Current().OnChanged,
-         StoryTriggerConfigService::Current(), OnboardingProgressCache::Current().Loaded});
+    shown.Open(*this, &MainTaskWidget::Render,
+               {TaskDataCache::Current(), DispatchDataCache::Current(), FriendDataCache::Current(),
+                TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed});
     TaskManager::Current().RefreshForScreen();
     reminder.thresholdSeconds = idleThresholdSeconds;
     reminder.displaySeconds = idleDisplayDurationSeconds;
@@ -124,26 +118,11 @@ void MainTaskWidget::Render() {
     const GameTaskItemModel* task = TaskManager::Current().CurrentMainTask();
     const Arrival tasks = TaskManager::Current().Where();
     ShowClaiming(TaskManager::Current().IsClaiming());
-    if (currentTask && !task && tasks == Arrival::There) {
-        if (!farewell.Running()) farewell = Start(EndMainLine());
-        return;
-    }
     const bool isLate = !task && tasks == Arrival::Late;
     details->SetActive(task != nullptr);
     actionButton->node.SetActive(task || isLate);
-    afterword->node.SetActive(!task && tasks == Arrival::There);
-    if (afterword->node.Active()) afterword->SetText(Afterword::Find().text);
     waiting->SetActive(!task && tasks == Arrival::OnItsWay);
     task ? ApplyTask(*task) : ShowNone(tasks);
-}
-
-// The last task stays until its reward has been seen: only then is it time for what comes after it.
-Task MainTaskWidget::EndMainLine() {
-    actionButton->SetInteractable(false);
-    co_await NextFrame();  // the reward may be on its way in this one
-    co_await Until([] { return !TaskManager::Current().IsClaiming() && Attention::Current().IsClear(); });
-    currentTask.reset();
-    Render();
 }
 
 // As grey as any button that waits, but it still answers a tap.

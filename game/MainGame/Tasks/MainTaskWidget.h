@@ -19,9 +19,9 @@ namespace MainGame {
 // the player does nothing for a while, or the task has just been done, a reminder points at it.
 class MainTaskWidget : public Element {
 public:
-    DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, details, afterword,
-             waiting, claiming, journey, labelEmpty, idleReminderReference, idleThresholdSeconds,
-             idleDisplayDurationSeconds, breatheScale, breatheDuration)
+    DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, details, waiting,
+             claiming, journey, labelEmpty, idleReminderReference, idleThresholdSeconds, idleDisplayDurationSeconds,
+             breatheScale, breatheDuration)
 
 protected:
     void OnCreated() override;
@@ -34,7 +34,6 @@ private:
     static constexpr int LanguageRefreshFrameDelay = 10;
 
     void Render();
-    Task EndMainLine();
     void ShowClaiming(bool isClaiming);
     void ShowNone(Arrival tasks);
     void ApplyTask(const GameTaskItemModel& task);
@@ -53,7 +52,6 @@ private:
     Ref<Button> actionButton;
     Ref<Control> reward;              // the first one, as icon and number
     Ref<Node> details;                // a task's progress
-    Ref<Label> afterword;             // what is said when the last one is done
     Ref<Node> waiting, claiming;      // for the tasks, and on the button
     Ref<RelationStatusLine> journey;  // on the button, while somebody is away for the task
     std::string usualSprite, usualPressedSprite;
@@ -64,7 +62,7 @@ private:
 
     std::optional<GameTaskItemModel> currentTask;  // as it is shown
     ShownData shown;
-    TaskHandle languageRefresh, farewell;
+    TaskHandle languageRefresh;
     AssetHandle<Template> reminderLoad;
     Ref<Node> reminderHand;
     IdleReminder reminder;

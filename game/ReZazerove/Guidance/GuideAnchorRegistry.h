@@ -13,8 +13,8 @@
 namespace ReZazerove {
 
 // What an anchor does, for those who look for a way through the game.
-enum class AnchorSemanticType : int32_t { None, Close, PageOpener, SceneOpener, Reward };
-DESCRIBE_ENUM(AnchorSemanticType, None, Close, PageOpener, SceneOpener, Reward)
+enum class AnchorSemanticType : int32_t { None, Close, PageOpener, SceneOpener };
+DESCRIBE_ENUM(AnchorSemanticType, None, Close, PageOpener, SceneOpener)
 
 // Something on the screen that tutorials and hints can point at, by id ("BagPanel.point.close").
 class IGuideAnchor {

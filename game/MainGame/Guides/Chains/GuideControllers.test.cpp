@@ -17,7 +17,6 @@
 #include "MainGame/Guides/GuideOverlayPanel.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazeroveUI/Guide/Reach.h"
 #include "ServerConnection/ServerBridgeRoot.h"
@@ -272,24 +271,6 @@ TEST(GuideChains, TheDGuideLeavesAPlayerAloneWhoHasOpenedAWindowMeanwhile) {
     stage.Tap("SignInPanel/close").Await("the chain", IsChainRunning);
 }
 
-// The task is done while a friend still talks, and after his last word the letter with the D is on its way.
-TEST(GuideChains, NobodyIsSentForHisRewardJustBeforeTheTownComesByItself) {
-    for (const char* late : {"", "/game/story/node/complete", "/game/mail/list"}) {
-        Career stage;
-        stage.LogInAs(Returning).Tap("friendsTab").Run(1);
-        FriendScreenEvents::Current().OnZoneSet(FriendDataCache::Current().TryGetByFriendCode("ltc")->relationId);
-        stage.See("StoryDialogPanel");
-        stage.Arrange(Returning, [](auto&, Account& player) {
-            player.tasks.front().status = localserver::Task::Done;
-            player.tasks.front().progress = 1;
-        });
-        TaskManager::Current().RefreshFromServer();
-        if (*late) stage.server.Delay(late, 5s, 2);
-        stage.ReadStory().Await("a hand or the tutorial", [&] { return IsChainRunning() || stage.Has("wayToReward"); });
-        EXPECT_FALSE(stage.Has("wayToReward")) << late;
-    }
-}
-
 TEST(GuideChains, AnIntroductionThatLoadsSlowlyDoesNotComeOverTheWindowThatHeHasOpened) {
     Career stage;
     stage.Forget(Rich, "装备时装引导");
@@ -432,33 +413,6 @@ TEST(SceneUnlockGuide, LetsTheHandLeadFirst) {
     stage.See("ZonePanel");
 }
 
-TEST(SceneUnlockGuide, ShowsTheVenueBeforeTheRewardIsCalledToMind) {
-    for (const char* tab : {"townTab", "friendsTab"}) {
-        Career stage;
-        stage.LogInAs(Returning).Tap(tab).Run(1);
-        stage.Arrange(Returning, [](auto&, Account& account) {
-            for (auto& task : account.tasks) task.status = localserver::Task::Done;
-        });
-        TaskManager::Current().RefreshFromServer();
-        stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
-        const auto isReminded = [&] { return stage.Has("reminder") || stage.Has("wayToReward"); };
-        double arrowSeconds = 0;
-        for (const double end = stage.Now() + 20; !isReminded() && stage.Now() < end; stage.Frame())
-            if (stage.Has("indicator")) arrowSeconds += stage.frameSeconds;
-        EXPECT_TRUE(isReminded()) << tab;
-        EXPECT_GT(arrowSeconds, 2) << tab;
-    }
-}
-
-// A lost line has ended the introduction early, for one.
-TEST(SceneUnlockGuide, KeepsNoReminderAwayWhereNobodyLeadsToTheMap) {
-    Career stage;
-    stage.LogInAs(Returning).Tap("townTab").Run(1);
-    Destroy(*stage.App().world.First<SceneUnlockGuideController>());
-    stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
-    stage.See("reminder", 15);
-}
-
 // He taps each hole in the frame in which it opens, and the server takes its time.
 TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
     for (const bool isCandle : {true, false}) {
@@ -474,7 +428,6 @@ TEST(GuideChains, AHastyPlayerOnASlowLineMissesNothing) {
                 stage.TapNow("hole");
             else if (const auto prompt = NextPrompt(stage))
                 prompt->answer();
-            ASSERT_FALSE(stage.Has("wayToReward")) << "another guide is about to follow";
         }
         EXPECT_TRUE(isDone()) << phone;
         EXPECT_EQ(stage.Owned(isCandle ? "02122" : "03304"), 0) << phone;
@@ -792,32 +745,6 @@ TEST(Detours, TheTaskLeadsFirstToACustomerWhoHasNoArea) {
     EXPECT_THAT(stage.Attend(), testing::Contains("vad分区强制/confirm"));
     stage.Tap("townTab").Tap("mainTask/前往");
     EXPECT_THAT(stage.FollowHand(), ElementsAre("main.team_button", stage.Card("team.member_", "zsf"), "myTeam.gift"));
-}
-
-TEST(Detours, WhoHasLostTheTasksBattleIsLedToALesson) {
-    Career stage;
-    stage.SetMainTask(Returning, 5);
-    stage.SetMetrics(Returning, {});
-    stage.Arrange(Returning, [](auto&, Account& account) { account.aq = 1; });
-    stage.LogInAs(Returning);
-    stage.Attend();
-    stage.App().Start(ConvertFailure::TryPlayFirstFailTutorial("iq"));
-    stage.Tap("townTab").Tap("mainTask/前往");
-    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.train_button", "train.self"));
-}
-
-TEST(Detours, OnlyTheBattleForTheFirstMemberMayBeLostToLearnFromIt) {
-    for (const int order : {10, 12}) {
-        Career stage;
-        stage.SetMainTask(Returning, order);
-        stage.SetMetrics(Returning, {});
-        stage.Arrange(Returning, [](auto&, Account& account) { account.iq = account.aq = 1; });
-        stage.LogInAs(Returning);
-        stage.Attend();
-        stage.Tap("townTab").Tap("mainTask/前往");
-        const Names way = stage.FollowHand();
-        EXPECT_EQ(way.front() == "main.train_button", order == 12);
-    }
 }
 
 // ---- To a person

@@ -3,7 +3,6 @@
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazerove/Tools/DebugLogger.h"
-#include "ReZazeroveUI/Guide/Reach.h"
 #include "core/Log.h"
 
 namespace MainGame::GuidanceSolver {
@@ -23,15 +22,6 @@ std::string OpenerOf(AnchorSemanticType type, const std::string& target) {
         if (const IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(id); anchor && anchor->OpenerTarget() == target)
             return id;
     return {};
-}
-
-// The first that a finger can reach. Without a target, whatever it leads to.
-IGuideAnchor* FindInReach(AnchorSemanticType type, std::string_view target = {}) {
-    for (const std::string& id : GuideAnchorRegistry::GetAnchorsBySemantic(type))
-        if (IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(id);
-            anchor && (target.empty() || anchor->OpenerTarget() == target) && IsWithinReach(anchor->Target()))
-            return anchor;
-    return nullptr;
 }
 
 Decision ToNode(const std::string& node) {
@@ -81,21 +71,6 @@ GuidanceInstruction Solve(const GuidanceTaskSO& task, const Place& current, cons
               GuideAnchorRegistry::TryGet(node) != nullptr, EnumName(instruction.type),
               shown(instruction.targetAnchorId));
     return instruction;
-}
-
-IGuideAnchor* FindWayToReward() {
-    if (IGuideAnchor* reward = FindInReach(AnchorSemanticType::Reward)) return reward;
-    if (IGuideAnchor* tab = FindWayToTown()) return tab;
-    if (IGuideAnchor* home = FindInReach(AnchorSemanticType::SceneOpener, HubScene)) return home;
-    return FindInReach(AnchorSemanticType::Close);
-}
-
-IGuideAnchor* FindDoorTo(const std::string& scene) {
-    return scene.empty() ? nullptr : GuideAnchorRegistry::TryGet(OpenerOf(AnchorSemanticType::SceneOpener, scene));
-}
-
-IGuideAnchor* FindWayToTown() {
-    return FindInReach(AnchorSemanticType::PageOpener, Town);
 }
 
 }  // namespace MainGame::GuidanceSolver
