@@ -171,7 +171,6 @@ private:
     void Do(const GameTaskItemModel& task) {
         const std::string& event = task.triggerEventTypes.front();
         if (event == "evt.training.finished") return player.Tap("TrainScenePanel/btn_back"), Train(1, 1);
-        if (player.Has("TrainScenePanel")) return LearnFor(task.triggerFriendCode);
         if (event == "evt.friend.chatted") return Chat();
         if (event == "evt.dessert.sold" || event.starts_with("evt.shop.")) return KeepShop(task);
         if (event == "evt.minigame.won") return WinRound();
@@ -250,12 +249,12 @@ private:
             return;
         }
         Show("lost-battle");
-        player.Check(First(hasLost), "the hand leads into one battle at most that cannot be won");
         player.Tap("btn_fail").Gone("PromoteBattlePanel");
+        Attend();
+        LearnFor(code);
     }
 
     void LearnFor(const std::string& code) {
-        player.Tap("TrainScenePanel/btn_back");
         const std::string asked = FriendDataCache::Current().TryGetByFriendCode(code)->category;
         asked == "iq" ? Train(1, 1) : Train(3, 7);
     }
@@ -306,7 +305,6 @@ private:
     std::set<std::string> shown;
     size_t chainsDone = 0;
     int answered = 0, killedAfter = 1, restarts = 0;
-    bool hasLost = false;
 };
 
 ROAD("career") {

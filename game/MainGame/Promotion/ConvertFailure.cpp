@@ -7,7 +7,6 @@
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
-#include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazerove/Tools/NumberFormat.h"
@@ -23,10 +22,6 @@ constexpr std::string_view TutorialPlayedKey = "ChallengeFirstFailTutorialPlayed
 
 ILocalStorage& Storage() {
     return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
-}
-
-std::string LostKey() {
-    return fmt::format("ChallengeLost.{}", UserDataService::Current().PlayerId());
 }
 
 std::string ReasonText(std::string_view reason) {
@@ -91,17 +86,8 @@ std::string BuildFailGapsText(const FriendConvertUnifiedResult& result) {
     return fmt::to_string(fmt::join(lines, "\n"));
 }
 
-bool HasHappened() {
-    return Storage().GetInt(LostKey()) == 1;
-}
-
-void Remember() {
-    Storage().SetInt(LostKey(), 1);
-}
-
 Task TryPlayFirstFailTutorial(std::string category) {
     ILocalStorage& storage = Storage();
-    Remember();
     const bool isAboutIq = category == "iq";
     if (isAboutIq || storage.GetInt(TutorialPlayedKey) == 1) {
         Log::Info(isAboutIq

@@ -17,9 +17,6 @@ std::string GapText(const std::string& name, double current, double required, do
 std::string BuildFailReasonText(const FriendConvertUnifiedResult& result);  // a line for each reason; never empty
 std::string BuildFailGapsText(const FriendConvertUnifiedResult& result);    // a line for each amount that is missing
 
-bool HasHappened();  // so the player knows what lessons are for
-void Remember();     // that it has
-
 // Where to get stronger: once as a story, when no pop-up is in the way, then as a toast. It is over when the story is.
 Task TryPlayFirstFailTutorial(std::string category);
 

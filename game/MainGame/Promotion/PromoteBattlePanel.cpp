@@ -231,10 +231,7 @@ Task PromoteBattlePanel::PlayReleaseRoutine() {
 // Of a battle that the player no longer watches, as the answer took long or he has left.
 static void TellOfBattle(int32_t relationId, const RequestResult<FriendConvertUnifiedResult>& answer) {
     if (!answer) return Say(answer, WhatToSay(answer, {.refused = "请求失败，请稍后重试"}));
-    if (!answer.data->converted) {
-        if (!answer.data->challengePassed) ConvertFailure::Remember();
-        return ToastInTurn(ConvertFailure::BuildFailReasonText(*answer.data));
-    }
+    if (!answer.data->converted) return ToastInTurn(ConvertFailure::BuildFailReasonText(*answer.data));
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     LoadQueued(PanelType::GetClientWindow,
                GetClientWindowContext{.CharacterCode = relation ? relation->friendId : "",

@@ -367,18 +367,6 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     EXPECT_EQ(Relation("lcy").status, RelationStatus::Friend);
 }
 
-// The task's hand leads to a lesson from then on.
-TEST_F(Battle, ADefeatIsKnownAlthoughHeHasLeftBeforeItsVerdict) {
-    EditAccount(stage, [](localserver::Player& rich) { rich.eq = 1; });
-    stage.server.Delay(ConvertPath, 5s);
-    Begin("lcy");
-    FightBattle(stage);
-    stage.See("waiting");
-    Panels::Close(PanelType::PromoteBattlePanel);
-    stage.SeeToast("三商挑战未通过", 10);
-    EXPECT_TRUE(ConvertFailure::HasHappened());
-}
-
 TEST_F(Battle, NobodyIsSentToLessonsForAHeartThatIsNotWon) {
     EditAccount(stage, [](localserver::Player& rich) {
         for (localserver::Relation& relation : rich.relations)
@@ -436,17 +424,6 @@ TEST(StarPromotion, AQuizThatIsNotPassedIsGradedAndAnErrorIsNot) {
     const auto outdated = stage.Wait(service.SubmitStarQuiz(5, {{1, 0}}));
     EXPECT_TRUE(!outdated && !outdated.refusal && !outdated.errorMessage.empty());
     EXPECT_TRUE(stage.RunUntil([&] { return TrainingDataCache::Current().PromotionLoaded(); }));
-}
-
-TEST(ConvertFailure, IsTheOneWhoLostHisOwn) {
-    PlayerStage stage;
-    stage.Enter();
-    stage.LoadCaches();
-    stage.App().Start(ConvertFailure::TryPlayFirstFailTutorial("iq"));
-    EXPECT_TRUE(ConvertFailure::HasHappened());
-    stage.Enter();
-    stage.LoadCaches();
-    EXPECT_FALSE(ConvertFailure::HasHappened());
 }
 
 TEST(PromoteWindow, KeepsItsSizeWhenItsConditionsCome) {

@@ -3,11 +3,9 @@
 #include "GameServerApi/Career/TaskModels.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Friends/FriendDataCache.h"
-#include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Map/SceneDataService.h"
-#include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Team/DispatchDataService.h"
@@ -33,16 +31,6 @@ std::optional<Request> ToCustomerWithoutArea(const GameTaskItemModel& task) {
     return std::nullopt;
 }
 
-// His heart is full, but the battle would be lost. The story lets a newcomer find that out by himself, when 高远 is to
-// join his team.
-std::optional<Request> ToLesson(const GameTaskItemModel& task) {
-    const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
-    if (!one || one->CurrentMetricValue() < one->metricMax) return std::nullopt;
-    const auto challenge = FriendDataService::ChallengeOf(*one);
-    const bool mayLose = task.triggerFriendCode == "zsf" && !ConvertFailure::HasHappened();
-    return challenge && !challenge->IsEnough() && !mayLose ? std::optional(By("training")) : std::nullopt;
-}
-
 std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
     using Capsule = CapsuleGuideChainController;
     const BagDataService& bag = BagDataService::Current();
@@ -56,7 +44,7 @@ std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
 }  // namespace
 
 std::optional<Request> FindDetour(const GameTaskItemModel& task) {
-    for (const auto find : {ToCustomerWithoutArea, ToLesson, ToCapsule})
+    for (const auto find : {ToCustomerWithoutArea, ToCapsule})
         if (const std::optional<Request> detour = find(task)) return detour;
     return std::nullopt;
 }

@@ -10,9 +10,9 @@ struct ActiveDispatchModel;
 
 namespace MainGame {
 
-// What has to be done before a task can be: the way there is to be taken in place of the task's own. It leads to a
-// lesson whoever would lose another battle, and to what a forced guide was to bring, which is not repeated when its
-// last tap has failed or the game was left just then.
+// What has to be done before a task can be: the way there is to be taken in place of the task's own. It leads to
+// whoever has no area yet, and to what a forced guide was to bring, which is not repeated when its last tap has failed
+// or the game was left just then.
 std::optional<GuidanceRunner::Request> FindDetour(const GameTaskItemModel& task);
 
 // Of whoever has been sent for what the task wants and is not back yet; none for other tasks.
