@@ -269,11 +269,9 @@ TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
     });
     stage.server.Delay("/game/friend/friend_downlines", 8s, 4);
     stage.LogInAs(Rich).See("mainTask/派遣中");
-    EXPECT_FALSE(stage.Has("teamTab/dot"));
     stage.server.LosePushes(true);
     stage.Skip(3h);
     stage.See("mainTask/前往");
-    EXPECT_TRUE(stage.Has("teamTab/dot"));
 }
 
 TEST(MainTaskWidget, LeadsToWhoeverIsAwayForItThoughOthersWait) {

@@ -7,8 +7,7 @@
 namespace MainGame::RedDotNodeKeys {
 
 constexpr std::string_view Message = "Message";  // daily chats, with one child per relation id
-constexpr std::string_view Mail = "Mail", Train = "Train", Signin = "Signin", Achievement = "Achievement",
-                           Team = "Team";
+constexpr std::string_view Mail = "Mail", Train = "Train", Signin = "Signin", Achievement = "Achievement";
 constexpr std::string_view Story = "Story";  // with one child per character, and one below that per story
 
 inline std::string StoryOf(std::string_view characterCode) {

@@ -3,7 +3,6 @@
 #include "MainGame/Achievements/AchievementDataService.h"
 #include "MainGame/Reminders/RedDotNodeKeys.h"
 #include "MainGame/Signin/SigninDataService.h"
-#include "MainGame/Team/DispatchDataService.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -37,7 +36,7 @@ Task FetchedRedDotService::RefreshFromServer() {
     Log::Warning("[{}] {}", badge.service, source.unavailableLine);
 }
 
-// ---- The four
+// ---- The three
 
 AchievementRedDotService& AchievementRedDotService::Current() {
     return Application::Current().Service<AchievementRedDotService>();
@@ -62,18 +61,6 @@ SigninRedDotService::SigninRedDotService()
                             .count = [] { return SigninDataService::Current().CanSigninToday() ? 1 : 0; },
                             .fetchedReason = "status 查询",
                             .unavailableLine = "签到状态不可用，红点本次不更新"}) {}
-
-TeamRedDotService& TeamRedDotService::Current() {
-    return Application::Current().Service<TeamRedDotService>();
-}
-
-TeamRedDotService::TeamRedDotService()
-    : FetchedRedDotService({"TeamRedDotService", RedDotNodeKeys::Team, "团队"},
-                           {.fetch = DispatchDataService::Current(),
-                            .changed = DispatchDataService::Current().StateChanged,
-                            .count = [] { return DispatchDataService::Current().ReturnedCount(); },
-                            .fetchedReason = "派遣列表",
-                            .unavailableLine = "派遣数据不可用，红点本次不更新"}) {}
 
 TrainRedDotService& TrainRedDotService::Current() {
     return Application::Current().Service<TrainRedDotService>();

@@ -6,8 +6,8 @@
 #include "core/Event.h"
 #include "core/OwnTask.h"
 
-// The badges of achievements, sign-in, team and training follow their data services from Initialize, which may be
-// called again, until Dispose, which puts them out.
+// The badges of achievements, sign-in and training follow their data services from Initialize, which may be called
+// again, until Dispose, which puts them out.
 namespace MainGame {
 
 class AuthorityFetch;
@@ -61,13 +61,6 @@ class SigninRedDotService : public FetchedRedDotService {
 public:
     static SigninRedDotService& Current();
     SigninRedDotService();
-};
-
-// The members who are back from a journey, until they are asked what they have brought.
-class TeamRedDotService : public FetchedRedDotService {
-public:
-    static TeamRedDotService& Current();
-    TeamRedDotService();
 };
 
 // 1 while the player's own training waits for its video.

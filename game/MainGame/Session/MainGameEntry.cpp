@@ -77,7 +77,6 @@ void StartPushFedServices() {
     TrainRedDotService::Current().Initialize();
     SigninRedDotService::Current().Initialize();
     AchievementRedDotService::Current().Initialize();
-    TeamRedDotService::Current().Initialize();
     LoginNoticeService::Current().Initialize();
     WorldNoticeMarqueeService::Current().Initialize();
 }

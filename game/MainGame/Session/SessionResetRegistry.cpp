@@ -62,7 +62,6 @@ std::vector<GuardedStep> Steps() {
         {"推送服务 Dispose（TrainRedDot）", Dispose<TrainRedDotService>},
         {"推送服务 Dispose（SigninRedDot）", Dispose<SigninRedDotService>},
         {"推送服务 Dispose（AchievementRedDot）", Dispose<AchievementRedDotService>},
-        {"推送服务 Dispose（TeamRedDot）", Dispose<TeamRedDotService>},
         {"推送服务 Dispose（LoginNotice）", Dispose<LoginNoticeService>},
         {"推送服务 Dispose（WorldNoticeMarquee）", Dispose<WorldNoticeMarqueeService>},
         {"本地推送模块重置（LocalNotificationManager.ResetForLogout）",

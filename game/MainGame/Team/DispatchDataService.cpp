@@ -40,10 +40,6 @@ const std::vector<ActiveDispatchModel>* DispatchDataService::TryGetActiveDispatc
     return cache.IsLoaded() ? &cache.ActiveDispatches() : nullptr;
 }
 
-int DispatchDataService::ReturnedCount() const {
-    return static_cast<int>(std::ranges::count(cache.ActiveDispatches(), ReadyToClaim, &ActiveDispatchModel::status));
-}
-
 int32_t DispatchDataService::GetRemainingSeconds(const ActiveDispatchModel* dispatch) {
     return dispatch ? SecondsUntil(dispatch->localDeadlineUtc, dispatch->remainSeconds) : 0;
 }

@@ -23,7 +23,6 @@ public:
     const ActiveDispatchModel* TryGetActiveDispatch(int32_t relationId) const;
     const std::vector<ActiveDispatchModel>* TryGetActiveDispatches() const;
     bool IsDispatching(int32_t relationId) const { return TryGetActiveDispatch(relationId) != nullptr; }
-    int ReturnedCount() const;
     static int32_t GetRemainingSeconds(const ActiveDispatchModel* dispatch);
 
     // What a lost answer would have told of the goods that somebody has brought home, nobody knows: a claim may succeed

@@ -146,19 +146,15 @@ TEST_F(Team, ADispatchGoesOnWhenItsWindowIsClosedAndThePhoneSleeps) {
     EXPECT_TRUE(stage["btn_go"].Interactable());
 }
 
-TEST_F(Team, WhoIsBackWithRewardsWearsAMarkOnTheLargeCardAndOnTheTab) {
+TEST_F(Team, WhoIsBackWithRewardsWearsAMarkOnTheLargeCard) {
     OpenDispatch();
     stage.Tap("btn_go").See("txt_time");
     stage.Tap("DispatchWindow/close").Gone("DispatchWindow");
     if (!stage.Has("statusObject")) stage.Tap("switch_detail");
-    EXPECT_FALSE(stage.Has("returned") || stage.Has("teamTab/dot"));
+    EXPECT_FALSE(stage.Has("returned"));
     stage.Skip(3h);
     stage.See("高远/returned");
     EXPECT_EQ(stage.All("returned").size(), 1u);
-    stage.See("teamTab/dot");
-    OpenDispatch();
-    TakeRewards(stage, [&] { stage.Tap("btn_go"); });
-    stage.Gone("teamTab/dot");
 }
 
 TEST_F(Team, WhatTheServerDidIsNoFailureBecauseItsAnswerWasLost) {
