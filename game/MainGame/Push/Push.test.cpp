@@ -170,10 +170,12 @@ TEST(SceneUnlocks, AreGuidedInTheirOrderAndOnceInASession) {
     Application application;
     SceneUnlockPushHandler handler;
     const auto push = [](int32_t id) { SignalBus::Publish(SceneUnlockFact{.sceneId = id}); };
-    PublishFact(SceneUnlockFact{.sceneId = 9});  // the player's own doing
+    const auto unlock = [](int32_t id) { PublishFact(SceneUnlockFact{.sceneId = id}); };  // the player's own doing
+    unlock(9);
     for (int32_t id : {4, 2, 4}) push(id);
     SignalBus::Publish(SceneUnlockableSignal{7});
-    PublishFact(SceneUnlockFact{.sceneId = 7});  // he was faster than the guide
+    unlock(7);  // he was faster than the guide
+    unlock(2);  // which the server had told him already
 
     EXPECT_FALSE(handler.TryConsumePendingSceneId(2));
     EXPECT_TRUE(handler.TryConsumePendingSceneId(4));
@@ -184,6 +186,24 @@ TEST(SceneUnlocks, AreGuidedInTheirOrderAndOnceInASession) {
     handler.ClearPending();
     push(4);
     EXPECT_EQ(handler.TryPeekPendingSceneId(), 4);
+}
+
+TEST(SceneUnlocks, AVenueThatHeMayUnlockTakesNothingFromThePush) {
+    LogCapture log;
+    Application application;
+    SceneUnlockPushHandler handler;
+    const auto push = [](int32_t id) { SignalBus::Publish(SceneUnlockFact{.sceneId = id}); };
+    SignalBus::Publish(SceneUnlockableSignal{3});
+    EXPECT_TRUE(handler.TryConsumePendingSceneId(3));
+    push(3);
+    EXPECT_TRUE(handler.TryConsumePendingSceneId(3)) << "he was only shown that he may";
+
+    SignalBus::Publish(SceneUnlockableSignal{5});
+    push(5);
+    PublishFact(SceneUnlockFact{.sceneId = 5});
+    EXPECT_TRUE(handler.TryConsumePendingSceneId(5)) << "it was pushed while it waited";
+    push(5);
+    EXPECT_FALSE(handler.HasPending());
 }
 
 // ---- Trainings
