@@ -1,4 +1,3 @@
-#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Core/Refetches.h"
@@ -25,8 +24,7 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
         map.ScrollToTarget(name);
         for (const char* nothing : {"", "0", "zone.scene_x"}) map.ScrollToTarget(nothing);
         stage.Run(0.5);
-        EXPECT_NEAR(HeightOf(stage, "图书馆"), -230.0 / 1920, 0.002)
-            << name << ": the middle of what the top margin leaves";
+        EXPECT_NEAR(HeightOf(stage, "图书馆"), 0, 0.002) << name;
     }
     const auto isNamed = [&](const char* house) { return stage[house + std::string("/btn Into")].Visible(); };
     EXPECT_TRUE(isNamed("dessert"));
@@ -43,15 +41,6 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
     stage.Run(2);
     EXPECT_EQ(stage.All("indicator").size(), 1u) << "the first one's time does not end the second";
     stage.Gone("indicator", 1.5);
-}
-
-TEST(Map, FromTheHouseBelowOneSeesWholeWhoWaitsAbove) {
-    GameStage stage;
-    ZonePanel& map = OpenMap(stage.LogInAs(Returning));
-    map.ScrollToTargetImmediate("快餐店");
-    stage.Run(0.3);
-    const Node& pin = *stage["mall/FriendAvatar"].node.Parent();
-    EXPECT_LE(BoxIn(map.node, pin).max.y, BoxIn(map.node, stage["ZonePanel/clouds"].node).min.y);
 }
 
 TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain) {

@@ -273,10 +273,9 @@ void ZonePanel::Centre(const ZoneSceneButton* button, float seconds) {
     const Node& content = *scrollView->Content();
     const glm::vec2 view = scrollView->node.Size(), spare = content.Size() * CurrentScale() - view;
     const glm::vec2 middle = (BoxIn(content, button->node).Centre() - content.Area().min) * CurrentScale();
-    const glm::vec2 seen{view.x, view.y - topMargin};
     glm::vec2 target = scrollView->Position();
     for (const int axis : {0, 1})
-        if (spare[axis] > 0) target[axis] = glm::clamp((middle[axis] - seen[axis] / 2) / spare[axis], 0.0f, 1.0f);
+        if (spare[axis] > 0) target[axis] = glm::clamp((middle[axis] - view[axis] / 2) / spare[axis], 0.0f, 1.0f);
 
     Tweens::Current().Kill(*scrollView);
     scrollView->Stop();

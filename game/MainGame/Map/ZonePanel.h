@@ -113,7 +113,7 @@ public:
     void Pinch(glm::vec2 finger, glm::vec2 otherFinger);
     void EndPinch();
 
-    DESCRIBE(ZonePanel, BasePanel, guideIndicator, scrollView, openView, minScale, maxScale, wheelZoomStep, topMargin)
+    DESCRIBE(ZonePanel, BasePanel, guideIndicator, scrollView, openView, minScale, maxScale, wheelZoomStep)
 
 protected:
     void OnStart() override;
@@ -139,7 +139,6 @@ private:
     Ref<ScrollView> scrollView;
     Ref<Node> openView;  // where nothing lies over the map
     float minScale = 0.5f, maxScale = 3, wheelZoomStep = 0.1f;
-    float topMargin = 0;  // a house comes to the middle of what this leaves
 
     InstanceLoader indicators{{"[ZonePanel] 引导指示器未配置", "[ZonePanel] 引导指示器加载失败: status={0}, key={1}"}};
     TaskHandle highlighting;
