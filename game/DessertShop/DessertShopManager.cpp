@@ -14,7 +14,6 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "assets/Catalog.h"
 #include "core/Changes.h"
 #include "core/Now.h"
 
@@ -83,9 +82,7 @@ DessertShopManager* DessertShopManager::Instance() {
 void DessertShopManager::OnCreated() {
     floor.config = config;
     floor.autoSpawnCustomer = autoSpawnCustomer;
-    iconConfigHandle =
-        Application::Current().Service<Catalog>().Load<DessertShopProductSO>(DessertShopProductSO::Address);
-    iconConfigHandle.WhenDone({this, &DessertShopManager::OnIconsLoaded});
+    Start(icons.Load());
     DessertShopConfigService::Current().EnsureLoaded({this, &DessertShopManager::OnProductTableLoaded});
 }
 
@@ -94,11 +91,11 @@ void DessertShopManager::OnFirstFrame() {
     modal.Register();
     if (auto* scenes = SceneTransitionManager::Instance()) scenes->RegisterReadinessKey(ReadinessKey);
     totalCoins = ReadGlobalCoin();
+    StartBackend();
     Panels::Show(DessertShopPanels::GamePanel);
     TaskDataService::Current().CacheChanged.AddOnce({this, &DessertShopManager::OnTaskCacheUpdated});
     OnTaskCacheUpdated();
     TraceAnchors(*this);
-    StartBackend();
 }
 
 void DessertShopManager::OnUpdate() {
@@ -107,7 +104,6 @@ void DessertShopManager::OnUpdate() {
 
 void DessertShopManager::OnDestroyed() {
     modal.Unregister();
-    iconConfigHandle.Release();
 }
 
 void DessertShopManager::StartBackend() {
@@ -116,19 +112,16 @@ void DessertShopManager::StartBackend() {
         isOnline = true;
     } catch (const std::logic_error& error) {
         Log::Warning("[DessertShopManager] 后端未就绪: {}", error.what());
-        isKnown = true;
-        SetLevel(currentLevel);
-        OnStatusRefreshed();
         MarkDessertShopReady();
         return ShowRetryPopup();
     }
     SignalBus::Subscribe(this, &DessertShopManager::OnUserDataChanged);
     DessertShopDataService::Current().CacheChanged.AddOnce({this, &DessertShopManager::ApplyStatus});
+    ApplyStatus();  // as of his last visit
     Start(LoadStatus());
 }
 
 void DessertShopManager::MarkDessertShopReady() {
-    if (!First(readinessMarked)) return;
     if (auto* scenes = SceneTransitionManager::Instance()) scenes->MarkReady(ReadinessKey);
     Log::Info("[DessertShopManager] 场景就绪标记已上报");
 }
@@ -142,35 +135,9 @@ void DessertShopManager::ShowErrorAndExitPopup(std::string_view description) {
                            {.cannotWait = true});
 }
 
-// ---- Pictures
-
-void DessertShopManager::OnIconsLoaded(const Operation&) {
-    if (!iconConfigHandle.Result())
-        Log::Error("[DessertShopManager] 图标表加载失败：address={}, status={}。甜品/厨具图标将不显示。",
-                   DessertShopProductSO::Address, EnumName(iconConfigHandle.Status()));
-    iconConfigLoaded = true;
-    if (IsVisualDataReady()) OnVisualDataReady();
-}
-
 void DessertShopManager::OnProductTableLoaded(bool succeeded) {
     for (int index = 0; succeeded && index < CookerCount; ++index)
         floor.SetMaxStock(index, DessertShopConfigService::Current().GetMaxStock(floor.GetCookerToolCode(index)));
-    catalogLoaded = true;
-    if (IsVisualDataReady()) OnVisualDataReady();
-}
-
-std::string DessertShopManager::GetProductIcon(std::string_view productCode) const {
-    const auto icons = iconConfigHandle.Result();
-    return icons ? icons->GetProductIcon(productCode) : "";
-}
-
-std::string DessertShopManager::GetToolIcon(std::string_view toolCode) const {
-    const auto icons = iconConfigHandle.Result();
-    return icons ? icons->GetToolIcon(toolCode) : "";
-}
-
-std::string DessertShopManager::GetFoodIcon(FoodType food) const {
-    return GetProductIcon(DessertShopCookerMapping::FoodTypeToProductCode(food));
 }
 
 // ---- The status
@@ -187,13 +154,14 @@ Task DessertShopManager::LoadStatus() {
     if (!isThere) {
         Log::Warning("[DessertShopManager] 经营态请求失败，等待重试");
         ShowRetryPopup();
+    } else if (!floor.GameAvailable()) {
+        Start(PlayFirstVisit(*this));
     }
     MarkDessertShopReady();
 }
 
 void DessertShopManager::ApplyStatus() {
     if (!DessertShopDataCache::Current().IsLoaded()) return;  // after a logout
-    isKnown = true;
     const ManagementStatusModel& status = CachedStatus();
     if (status.basic) SetLevel(status.basic->shopLevel);
     floor.ApplyStatus(status);
@@ -203,7 +171,7 @@ void DessertShopManager::ApplyStatus() {
     floor.SetGameAvailable(status.unlocked);
     Log::Info("[DessertShopManager] 经营态: shopId={}, unlocked={}, shopLevel={}, pendingRewards={}", status.shopId,
               status.unlocked, currentLevel, status.pendingRewards ? "non-empty" : "null");
-    status.unlocked ? modal.MarkReady() : TryStartOnboarding();
+    if (status.unlocked) modal.MarkReady();
 }
 
 std::optional<double> DessertShopManager::NextUpgradeCost() const {
@@ -276,8 +244,7 @@ void DessertShopManager::Debug_FillAllStock() {
 Answer<bool> DessertShopManager::TryServeCustomer(int slot) {
     using Portion = ShopFloor::Portion;
     const Portion portion = floor.PortionFor(slot);
-    const bool isAgain = portion.obstacle == Portion::None && guestsInHand.contains({slot, portion.guest});
-    if (portion.obstacle == Portion::NoCustomer || isAgain) return Answer<bool>::Ready(false);
+    if (portion.obstacle == Portion::NoCustomer || IsServing(slot)) return Answer<bool>::Ready(false);
     if (portion.obstacle != Portion::None) return SayWhyNot(slot, portion), Answer<bool>::Ready(false);
     if (!isOnline) {
         const int64_t reward = CalcReward(portion.quantity);
@@ -304,14 +271,14 @@ void DessertShopManager::SayWhyNot(int slot, const ShopFloor::Portion& portion) 
 Task DessertShopManager::Serve(ShopFloor::Portion portion, Answer<bool> served) {
     DessertShopDataService& shop = DessertShopDataService::Current();
     const int slot = portion.slot, guest = portion.guest;
-    guestsInHand.insert({slot, guest});
+    bool& isBusy = slotBusy.at(static_cast<size_t>(slot)) = true;
     const auto isAwaited = [&] { return shop.IsAwaited(floor.GetCookerToolCode(portion.cooker)); };
     while (portion.obstacle == ShopFloor::Portion::None && portion.guest == guest && isAwaited()) {
         co_await Until([&] { return !isAwaited(); });
         portion = floor.PortionFor(slot);
     }
     const bool isServed = co_await Sell(slot, guest, portion);
-    guestsInHand.erase({slot, guest});
+    isBusy = false;
     served.Give(isServed);
 }
 
@@ -340,15 +307,9 @@ void DessertShopManager::WhenRefused(const CommandOf<Result>& command, std::func
 // The prices may be missing because their answer was lost: then a tap asks for them.
 bool DessertShopManager::MayGrow() const {
     if (CanGrow()) return true;
-    if (!opInFlight) DessertShopDataService::Current().StartFetch();
+    if (!IsBusy()) DessertShopDataService::Current().StartFetch();
     Toast("操作进行中");
     return false;
-}
-
-template <class Result>
-void DessertShopManager::HoldWriteSlot(const CommandOf<Result>& command) {
-    OnBusyChanged(opInFlight = true);
-    command.truth.Then(this, [this](const Result&) { OnBusyChanged(opInFlight = false); });
 }
 
 Answer<bool> DessertShopManager::LevelUp() {
@@ -357,10 +318,8 @@ Answer<bool> DessertShopManager::LevelUp() {
         return Answer<bool>::Ready(true);
     }
     if (!MayGrow()) return Answer<bool>::Ready(false);
-    const auto upgrade = DessertShopDataService::Current().LevelUp();
-    HoldWriteSlot(upgrade);
     const Answer<bool> upgraded;
-    Start(Upgrade(upgrade, upgraded));
+    Start(Upgrade(DessertShopDataService::Current().LevelUp(), upgraded));
     return upgraded;
 }
 
@@ -374,9 +333,7 @@ Task DessertShopManager::Upgrade(Command<ManagementUpgradeLevelResult> upgrade, 
 Answer<bool> DessertShopManager::Expand() {
     if (!isOnline) return Answer<bool>::Ready(true);
     if (!MayGrow()) return Answer<bool>::Ready(false);
-    const auto expansion = DessertShopDataService::Current().Expand();
-    HoldWriteSlot(expansion);
-    return HasHappened(expansion);
+    return HasHappened(DessertShopDataService::Current().Expand());
 }
 
 Answer<bool> DessertShopManager::ClaimReward(const std::string& category, int32_t level) {
@@ -386,47 +343,12 @@ Answer<bool> DessertShopManager::ClaimReward(const std::string& category, int32_
     }
     if (!MayGrow()) return Answer<bool>::Ready(false);
     const auto claim = DessertShopDataService::Current().ClaimReward(category, level);
-    HoldWriteSlot(claim);
     WhenRefused(claim, [this] {
         SelectionsWindow::Open({.Title = GetText("上报失败"),
                                 .Description = GetText("奖励领取上报失败，请稍后重试。"),
                                 .Options = {{GetText("关闭"), {this, [] {}}}}});
     });
     return HasHappened(claim);
-}
-
-// ---- The first visit
-
-void DessertShopManager::TryStartOnboarding() {
-    if (First(onboardingBegun)) Start(TaskGateThenRunOnboarding());
-}
-
-// Who is past the story, or has none to see, still gets his shop.
-Task DessertShopManager::TaskGateThenRunOnboarding() {
-    const auto chain = onboardingChain.Get();
-    TaskDataService& tasks = TaskDataService::Current();
-    const bool knowsTasks = co_await tasks.AwaitSnapshot();
-    bool isFirstVisit = false;
-    if (!chain || chain->steps.empty()) {
-        Log::Warning("[DessertShopManager] 未配置引导链路 onboardingChain，跳过");
-    } else if (knowsTasks && tasks.MainTaskReached() > OnboardingTaskGateMaxSortOrder) {
-        Log::Info("[DessertShopManager] 任务门拦截：主线任务 sortOrder>{}，跳过初遇引导链",
-                  OnboardingTaskGateMaxSortOrder);
-    } else {
-        isFirstVisit = true;
-        co_await DessertShopOnboardingRunner::RunChain(chain);
-        Log::Info("[DessertShopManager] 新手剧情完成 -> 解锁场景并获得顾客");
-    }
-    const bool isOpen = co_await UnlockSceneBackend();
-    if (const auto guidance = firstSaleTask.Get(); guidance && isOpen && isFirstVisit)
-        GuidanceRunner::Current().Start({.task = guidance});
-}
-
-// Only the status opens the shop: the server would refuse every sale of one that it holds locked.
-TaskOf<bool> DessertShopManager::UnlockSceneBackend() {
-    co_await DessertShopDataService::Current().Unlock().truth;
-    if (!floor.GameAvailable()) ShowRetryPopup();
-    co_return floor.GameAvailable();
 }
 
 // ---- The way back

@@ -1,12 +1,10 @@
 #pragma once
-#include <set>
-
+#include "DessertShop/DessertIcons.h"
 #include "DessertShop/DessertShopDataService.h"
 #include "DessertShop/Rules/ShopFloor.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Push/PushDeliveryGate.h"
 #include "ReZazerove/Contracts/TaskProgress.h"
-#include "assets/Operation.h"
 #include "core/Component.h"
 
 namespace MainGame {
@@ -21,46 +19,45 @@ namespace DessertShop {
 class DessertShopManager : public Component {
 public:
     static constexpr int CreationOrder = -100;
-    static constexpr int32_t OnboardingTaskGateMaxSortOrder = 3;
     static constexpr const char *SceneName = "DessertShop", *ReadinessKey = "DessertShopReady";
 
     DessertShopManager();
     static DessertShopManager* Instance();  // none outside of its scene
 
     ShopFloor floor;
+    DessertIcons icons;
 
     Event<const CoinChangedEvent&> OnCoinChanged;
     Event<const LevelChangedEvent&> OnLevelChanged;
-    Event<> OnStatusRefreshed, OnVisualDataReady;
-    Event<bool> OnBusyChanged;
+    Event<> OnStatusRefreshed;
 
     // ---- What it knows
     bool BackendReady() const { return isOnline; }
     // Whose shop it is. Until then nothing of it can be shown.
-    bool IsKnown() const { return isKnown; }
+    bool IsKnown() const { return !isOnline || DessertShopDataCache::Current().IsLoaded(); }
     // Empty before the first answer.
     const ManagementStatusModel& CachedStatus() const { return DessertShopDataCache::Current().Status(); }
     int32_t CurrentLevel() const { return currentLevel; }
     int64_t TotalCoins() const { return totalCoins; }
     std::optional<double> NextUpgradeCost() const;
-    bool IsBusy() const { return opInFlight; }
-    // Nothing that grows the shop is under way, and the prices are the present ones.
-    bool CanGrow() const { return !opInFlight && KnowsPrices(); }
+    bool IsBusy() const { return DessertShopDataService::Current().growth.IsAnyBusy(); }
     bool KnowsPrices() const { return !DessertShopDataCache::Current().IsDirty(); }
-
-    // Names of pictures; empty until the catalog is there.
-    bool IsVisualDataReady() const { return iconConfigLoaded && catalogLoaded; }
-    std::string GetProductIcon(std::string_view productCode) const;
-    std::string GetToolIcon(std::string_view toolCode) const;
-    std::string GetFoodIcon(FoodType food) const;
+    // Nothing that grows the shop is under way, and the prices are the present ones.
+    bool CanGrow() const { return !IsBusy() && KnowsPrices(); }
 
     // ---- What the player does. Answers say whether it has happened, however late; he has been told why not.
     void StartProduce(int cookerIndex);
     Answer<bool> TryServeCustomer(int slotIndex);
+    bool IsServing(int slotIndex) const { return slotBusy.at(static_cast<size_t>(slotIndex)); }
     // One of these three at a time.
     Answer<bool> LevelUp();
     Answer<bool> Expand();
     Answer<bool> ClaimReward(const std::string& category, int32_t level);
+
+    // ---- The first visit
+    ConfigLink<OnboardingChainSO> onboardingChain;
+    ConfigLink<GuidanceTaskSO> firstSaleTask;  // follows the chain
+    void ShowRetryPopup() { ShowErrorAndExitPopup("甜品店数据请求失败，请返回主场景重试。"); }
 
     // ---- For developers
     void Debug_AddCoin100() { SetCoins(totalCoins + 100, 100); }
@@ -82,14 +79,12 @@ protected:
     virtual int64_t CalcReward(int32_t foodCount) const;  // without a server
 
 private:
-    void OnIconsLoaded(const Operation&);
     void OnProductTableLoaded(bool succeeded);
     void StartBackend();
     Task LoadStatus();
     void ApplyStatus();
     void MarkDessertShopReady();
     void ShowErrorAndExitPopup(std::string_view description = "重新获取数据失败，请返回主场景重试。");
-    void ShowRetryPopup() { ShowErrorAndExitPopup("甜品店数据请求失败，请返回主场景重试。"); }
 
     void OnUserDataChanged(const UserDataChangedSignal& signal);
     int64_t ReadGlobalCoin() const;
@@ -103,30 +98,22 @@ private:
     Task Upgrade(Command<ManagementUpgradeLevelResult> upgrade, Answer<bool> upgraded);
     bool MayGrow() const;
     template <class Result>
-    void HoldWriteSlot(const CommandOf<Result>& command);
-    template <class Result>
     void WhenRefused(const CommandOf<Result>& command, std::function<void()> show);
 
-    void TryStartOnboarding();
-    Task TaskGateThenRunOnboarding();
-    TaskOf<bool> UnlockSceneBackend();
     void OnTaskCacheUpdated();
     Task TryGuideReturnToMain();
 
     DessertShopConfig config;
     bool autoSpawnCustomer = true;
-    ConfigLink<OnboardingChainSO> onboardingChain;
-    ConfigLink<GuidanceTaskSO> firstSaleTask;     // follows the first visit's chain
     ConfigLink<GuidanceTaskSO> returnToMainTask;  // while the main line stands at…
     int32_t returnToMainSortOrder = 13;
 
-    AssetHandle<DessertShopProductSO> iconConfigHandle;
     ModalReadiness modal{SceneName};
     int32_t currentLevel = 1;
     int64_t totalCoins = 0;
-    std::set<std::pair<int, int>> guestsInHand;  // by place and number: tapped, and not yet served
-    bool isKnown = false, isOnline = false, opInFlight = false, iconConfigLoaded = false, catalogLoaded = false;
-    bool readinessMarked = false, onboardingBegun = false, errorShown = false;
+    std::array<bool, CustomerSlotCount> slotBusy{};
+    bool isOnline = false;
+    bool errorShown = false;
 };
 
 }  // namespace DessertShop

@@ -14,6 +14,9 @@ namespace DessertShopOnboardingRunner {
 Task RunChain(std::shared_ptr<const OnboardingChainSO> chain);
 }  // namespace DessertShopOnboardingRunner
 
+// Who enters a shop that is still locked: the chain, unless he is past it, the unlocking and the way to his first sale.
+Task PlayFirstVisit(DessertShopManager& shop);
+
 // Takes over when a task's guidance arrives in the shop: points at the cooker that makes what the first customer
 // wants, then at him, until he has been served.
 class DessertSoldGuidanceController : public Component {

@@ -1,11 +1,11 @@
 #include "DessertShop/View/DessertShopGamePanel.h"
 
-#include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ECGlobal.h"
+#include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
@@ -13,8 +13,6 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Widgets/UITool.h"
-#include "ServerConnection/ServerBridgeRoot.h"
-#include "core/Changes.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Particles.h"
@@ -55,8 +53,6 @@ void DessertShopGamePanel::OnStart() {
         [this]() -> FlyingFood& { return *flyingFoodTemplate->Instantiate(*flyingFoodContainer).Get<FlyingFood>(); },
         MostFlyingFoodKept);
     flyingCoin->landed.Add({this, [this] { Bounce(*image_coin, 0.3f, 0.3f, 3); }});
-    expandCostOriginalColor = expandCostText->color;
-    upgradeCostOriginalColor = upgradeCostText->color;
 }
 
 void DessertShopGamePanel::OnEnterShop() {
@@ -71,14 +67,15 @@ void DessertShopGamePanel::OnEnterShop() {
     Hear(manager->OnCoinChanged, &Self::ShowCoins);
     Hear(manager->OnLevelChanged, &Self::ShowLevel);
     Hear(manager->OnStatusRefreshed, &Self::ShowStatus);
-    Hear(manager->OnBusyChanged, &Self::OnGrowth);
-    Hear(manager->OnVisualDataReady, &Self::ShowIcons);
+    Hear(manager->icons.OnVisualDataReady, &Self::ShowIcons);
     Hear(BagDataService::Current().CacheChanged, &Self::ShowPrices);
     BagDataService::Current().EnsureLoaded();
-    Start(LoadFriendUnlocks());
-    WaitsFor(*upgradeButton, DessertShopDataService::Current().growth, "level", Alike::WaitToo);
-    WaitsFor(*expandButton, DessertShopDataService::Current().growth, "expansion", Alike::WaitToo);
-    WaitsFor(*doorSign, DessertShopDataService::Current().growth, "unlock");
+    FriendDataService::Current().EnsureLoadedQuietly();  // who may come
+    CommandSlots& growth = DessertShopDataService::Current().growth;
+    Hear(growth.changed, &Self::ShowPrices);
+    WaitsFor(*upgradePrice->node.Get<Button>(), growth, "level", Alike::WaitToo);
+    WaitsFor(*expandPrice->node.Get<Button>(), growth, "expansion", Alike::WaitToo);
+    WaitsFor(*doorSign, growth, "unlock");
 
     for (int index = 0; index < CookerCount; ++index) {
         floor.SetMaxStockFromUI(index, Cooker(index).Capacity());
@@ -110,14 +107,12 @@ void DessertShopGamePanel::OnClickKitchen(int cooker) {
 }
 
 void DessertShopGamePanel::ServeCustomerAt(int slot) {
-    if (!manager || PlaceOf(slot).attending.Running()) return;
-    const bool isAgain = !First(PlaceOf(slot).isServing);
+    if (!manager || PlaceOf(slot).attending.Running() || manager->IsServing(slot)) return;
     const Answer<bool> served = manager->TryServeCustomer(slot);
     if (!served.IsReady()) Slot(slot).AwaitDessert(), Slot(slot).waitingSign->SetActive(true);
-    served.Then(this, [this, slot, isAgain](bool isServed) {
-        if (!isAgain) Slot(slot).waitingSign->SetActive(false);
-        PlaceOf(slot).isServing = isAgain;
-        if (!isServed && !isAgain) Slot(slot).WaitOn(), Refuse(slot);
+    served.Then(this, [this, slot](bool isServed) {
+        Slot(slot).waitingSign->SetActive(false);
+        if (!isServed) Slot(slot).WaitOn(), Refuse(slot);
     });
 }
 
@@ -198,60 +193,48 @@ void DessertShopGamePanel::ShowStatus() {
     ShowPrices();
 }
 
-// After a purchase the old prices wait on grey buttons until the new ones are there. A tap asks for those.
 void DessertShopGamePanel::ShowPrices() {
-    const std::optional<double> cost = manager->NextUpgradeCost();
-    const bool isKnown = manager->CachedStatus().basic.has_value(), isPresent = isKnown && manager->KnowsPrices();
-    upgradeCostText->SetText(!isKnown ? "--" : cost ? General(*cost, SignificantDigits) : GetText("已满级"));
-    const bool isTooDear = cost && *cost > static_cast<double>(manager->TotalCoins());
-    upgradeCostText->SetColor(isTooDear ? ExpandCostInsufficientColor : upgradeCostOriginalColor);
-    upgradeCoin->SetActive(cost || !isKnown);
-    upgradeButton->SetInteractable(cost || !isKnown);  // a tap asks for a price that is not known
-    upgradeButton->SetSprites(isPresent ? "ui/button-primary" : "ui/button-disabled",
-                              isPresent ? "ui/button-primary-pressed" : "", "ui/button-disabled");
-    upgradeWaits->SetActive(cost && !isPresent);
-    ShowExpansion();
+    const ManagementStatusModel& status = manager->CachedStatus();
+    const auto coins = static_cast<double>(manager->TotalCoins());
+    const std::optional<double> upgradeCost = manager->NextUpgradeCost();
+    upgradePrice->Show({.cost = upgradeCost ? General(*upgradeCost, SignificantDigits) : "",
+                        .isKnown = status.basic.has_value(),
+                        .isPresent = manager->KnowsPrices(),
+                        .isTooDear = upgradeCost > coins});
+
+    const ManagementStatusExpansion next = status.expansion.value_or(ManagementStatusExpansion());
+    const double expandCost = next.nextLevelCoinCost.value_or(0);
+    expandPrice->Show({.cost = next.canExpand ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(expandCost)) : "",
+                       .isKnown = status.expansion.has_value(),
+                       .isPresent = manager->KnowsPrices(),
+                       .isTooDear = next.canExpand && expandCost > coins});
+    ShowExpansion(next);
 }
 
-void DessertShopGamePanel::ShowExpansion() {
-    const std::optional<ManagementStatusExpansion>& known = manager->CachedStatus().expansion;
-    const ManagementStatusExpansion next = known.value_or(ManagementStatusExpansion());
-    const bool isPresent = known && manager->KnowsPrices();
-    const double cost = next.nextLevelCoinCost.value_or(0);
-    const int32_t level = manager->CachedStatus().ExpansionLevel();
+void DessertShopGamePanel::ShowExpansion(const ManagementStatusExpansion& next) {
+    const int32_t level = next.expansionLevel;
+    const auto& gain = next.nextBonusMilestone;
     // The level rises before its next step is known. Until then the old one lies behind it, and is not shown.
-    const bool isAhead = next.nextBonusMilestone && next.nextBonusMilestone->level > level;
-    const bool knowsStep = next.canExpand && (isPresent || isAhead);
+    const bool knowsStep = next.canExpand && (manager->KnowsPrices() || (gain && gain->level > level));
     for (int32_t index = 0; const auto& furnishing : furnishings) furnishing->SetActive(index++ < level);
     expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(knowsStep);
     expandAfterText->SetText(std::to_string(level + knowsStep));
-    expandCostText->SetText(next.canExpand ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(cost))
-                            : known        ? GetText("已满级")
-                                           : "--");
-    expandCoin->SetActive(next.canExpand || !known);
-    expandButton->SetInteractable(next.canExpand || !known);
-    expandButton->SetSprites(isPresent ? "ui/card" : "ui/button-disabled", "", "ui/button-disabled");
-    expandWaits->SetActive(next.canExpand && !isPresent);
-    const bool isTooDear = next.canExpand && cost > static_cast<double>(manager->TotalCoins());
-    expandCostText->SetColor(isTooDear ? ExpandCostInsufficientColor : expandCostOriginalColor);
 
-    expandGain->node.SetActive(knowsStep && next.nextBonusMilestone);
+    expandGain->node.SetActive(knowsStep && gain);
     if (expandGain->node.Active()) {
         const auto place = static_cast<size_t>(level);
         expandGain->SetIcon(place < furnishings.size() ? furnishings[place]->InSubtree<Image>()->sprite : "");
-        expandGain->SetText(
-            Fill(GetText("收入+{{addition}}%"), {{"addition", FormatCost(next.nextBonusMilestone->bonusPercent)}}));
+        expandGain->SetText(Fill(GetText("收入+{{addition}}%"), {{"addition", FormatCost(gain->bonusPercent)}}));
     }
 
     expandItems->node.SetActive(next.canExpand && !next.nextLevelCostItems.empty());
     if (!expandItems->node.Active()) return;
-    expandItems->SetIcon(ItemCatalog::GetIcon(next.nextLevelCostItems.front().itemCode));
     const ManagementCostItem& item = next.nextLevelCostItems.front();
     const std::optional<int32_t> owned = BagDataService::Current().TryGetQty(item.itemCode);
-    const bool lacks = owned && *owned < item.quantity;
+    expandItems->SetIcon(ItemCatalog::GetIcon(item.itemCode));
     expandItems->SetText(Format("{0}/{1}", owned ? std::to_string(*owned) : "--", item.quantity));
-    expandItems->textColor = lacks ? ExpandCostInsufficientColor : expandCostOriginalColor;  // also after a wait
+    expandItems->textColor = expandPrice->ColorOf(owned && *owned < item.quantity);  // also after a wait
     expandItems->FaceLabel()->SetColor(expandItems->textColor);
 }
 
@@ -273,16 +256,16 @@ void DessertShopGamePanel::ShowCookers() {
 void DessertShopGamePanel::ShowIcons() {
     const ShopFloor& floor = manager->floor;
     for (int index = 0; index < CookerCount; ++index)
-        Cooker(index).SetIcons(manager->GetToolIcon(floor.GetCookerToolCode(index)),
-                               manager->GetFoodIcon(floor.GetCookerFoodType(index)));
+        Cooker(index).SetIcons(manager->icons.GetToolIcon(floor.GetCookerToolCode(index)),
+                               manager->icons.GetFoodIcon(floor.GetCookerFoodType(index)));
     for (int slot = 0; slot < CustomerSlotCount; ++slot)
         if (const auto customer = floor.GetCustomer(slot))
-            Slot(slot).SetWishIcon(manager->GetFoodIcon(customer->foodType));
+            Slot(slot).SetWishIcon(manager->icons.GetFoodIcon(customer->foodType));
 }
 
 void DessertShopGamePanel::ShowStock(const FoodStockChangedEvent& change) {
     CookerNode& cooker = Cooker(change.cookerIndex);
-    cooker.SetIcons("", manager->GetFoodIcon(change.foodType));
+    cooker.SetIcons("", manager->icons.GetFoodIcon(change.foodType));
     pendingConsumedFoodPositions.at(static_cast<size_t>(change.cookerIndex)) = cooker.ShowStock(change.stock);
 }
 
@@ -327,9 +310,9 @@ Task DessertShopGamePanel::Follow(int index) {
             co_await Deliver(*delivery);
             continue;
         }
-        slot.SetWishIcon(manager->GetFoodIcon(customer->foodType));
-        slot.SetWish(*customer);
         if (!floor.ShouldLeave(index)) {
+            slot.SetWishIcon(manager->icons.GetFoodIcon(customer->foodType));
+            slot.SetWish(*customer);
             if (slot.IsShowing()) co_return;
             AssignCharacterToSlot(slot);
             Task entrance = skipAnimationRemaining > 0 ? slot.Appear() : slot.PlayEntranceAnimation();
@@ -337,7 +320,7 @@ Task DessertShopGamePanel::Follow(int index) {
             co_await std::move(entrance);
         } else if (!slot.IsShowing()) {
             floor.HandleCustomerLeft(index);
-        } else if (place.isServing) {
+        } else if (manager->IsServing(index)) {
             co_await NextFrame();
         } else {
             Task exit = std::exchange(isDelighted, false) ? slot.PlayHappyExitAnimation() : slot.PlayExitAnimation();
@@ -357,7 +340,7 @@ Task DessertShopGamePanel::Deliver(CustomerServedEvent served) {
 
     // What he has asked for: the cooker may make something else by now.
     const std::optional<CustomerDemand> customer = manager->floor.GetCustomer(served.slotIndex);
-    const std::string icon = customer ? manager->GetFoodIcon(customer->foodType) : "";
+    const std::string icon = customer ? manager->icons.GetFoodIcon(customer->foodType) : "";
     if (icon.empty()) co_return;
     auto starts = std::exchange(pendingConsumedFoodPositions.at(static_cast<size_t>(served.cookerIndex)), {});
     if (starts.empty()) starts.push_back(Cooker(served.cookerIndex).TrayPosition());
@@ -383,20 +366,11 @@ void DessertShopGamePanel::AssignCharacterToSlot(CustomerSlot& slot) {
         const std::string& code = npc.identityCode;
         const auto plays = [&](const Ref<CustomerSlot>& other) { return other->AssignedCharacterCode() == code; };
         if (npc.characterClass == CharacterClass::None || code.empty() || code == OnboardingCustomer) continue;
-        if (npc.characterClass == CharacterClass::SR && !unlockedSrCharacters.contains(code)) continue;
+        if (npc.characterClass == CharacterClass::SR && !FriendDataCache::Current().TryGetByFriendCode(code)) continue;
         if (slot.CanDisplayCharacter(npc) && std::ranges::none_of(customerSlots, plays)) candidates.push_back(code);
     }
     Luck().Shuffle(candidates);
     slot.SetAssignedCharacter(candidates.empty() ? "" : candidates.front());
-}
-
-Task DessertShopGamePanel::LoadFriendUnlocks() {
-    if (!ServiceContainer::Find<ServerBridgeRoot>()) co_return;
-    const auto catalog = co_await GameServerApiHub::CreateFromContainer().friends.GetFriendCatalog();
-    if (!catalog.data) co_return;
-    unlockedSrCharacters.clear();
-    for (const FriendCatalogItemModel& item : catalog.data->items)
-        if (item.isUnlocked) unlockedSrCharacters.insert(item.friendCode);
 }
 
 REGISTER(DessertShopGamePanel)

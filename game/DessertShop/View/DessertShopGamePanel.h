@@ -1,10 +1,8 @@
 #pragma once
-#include <set>
-
 #include "DessertShop/View/Counter.h"
+#include "DessertShop/View/PriceTag.h"
 #include "DessertShop/View/ShopScreen.h"
 #include "MainGame/Common/Effects/FlyingCoins.h"
-#include "ui/Theme.h"
 
 namespace engine {
 class Badge;
@@ -22,11 +20,10 @@ public:
     const Label* SumOf(std::string_view itemCode) const override;
 
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, vacancies, customerSlots, angryKaomoji, happyKaomoji,
-             flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, upgradeCoin, expandCoin, coinText,
-             levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText,
-             expandCostText, expandBeforeText, expandAfterText, expandGain, expandItems, upgradeWaits, expandWaits,
-             ExpandCostInsufficientColor, rewardBadge, furnishings, doorSign, confetti, upgradeButton, expandButton,
-             LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
+             flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
+             effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
+             expandAfterText, expandGain, expandItems, rewardBadge, furnishings, doorSign, confetti, LevelUp, Expand,
+             OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
 
 protected:
     void OnStart() override;
@@ -37,7 +34,6 @@ private:
     struct Place {
         TaskHandle attending;
         std::optional<CustomerServedEvent> delivery;  // whose desserts have yet to fly
-        bool isServing = false;
     };
 
     // ---- Taps
@@ -57,8 +53,7 @@ private:
     void ShowLevel(const LevelChangedEvent& change);
     void ShowStatus();
     void ShowPrices();
-    void ShowExpansion();
-    void OnGrowth(bool) { ShowPrices(); }
+    void ShowExpansion(const ManagementStatusExpansion& next);
     void ShowCookers();
     void ShowIcons();
     void ShowStock(const FoodStockChangedEvent& change);
@@ -71,7 +66,6 @@ private:
     Task Follow(int slot);
     Task Deliver(CustomerServedEvent served);
     void AssignCharacterToSlot(CustomerSlot& slot);
-    Task LoadFriendUnlocks();
 
     CookerNode& Cooker(int index) const { return *classRoots.at(static_cast<size_t>(index)); }
     CustomerSlot& Slot(int index) const { return *customerSlots.at(static_cast<size_t>(index)); }
@@ -83,14 +77,12 @@ private:
     std::vector<std::string> angryKaomoji, happyKaomoji;
     TemplateRef flyingFoodTemplate;
     Ref<Node> flyingFoodContainer, image_coin;
-    Ref<Node> upgradeCoin, expandCoin;    // beside the prices
-    Ref<Node> upgradeWaits, expandWaits;  // for the next prices
     Ref<DessertShopFlyingCoin> flyingCoin;
-    Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText, upgradeCostText;
-    Ref<Label> expandCostText, expandBeforeText, expandAfterText;
-    Ref<Button> upgradeButton, expandButton, doorSign;
+    Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText;
+    Ref<Label> expandBeforeText, expandAfterText;
+    Ref<PriceTag> upgradePrice, expandPrice;
+    Ref<Button> doorSign;
     Ref<Control> expandGain, expandItems;
-    Paint ExpandCostInsufficientColor = Color::Hex(0xE70606);
     Ref<Badge> rewardBadge;
     std::vector<Ref<Node>> furnishings;  // one more with each expansion
     Ref<Particles> confetti;
@@ -98,8 +90,6 @@ private:
     std::array<Place, CustomerSlotCount> places;
     std::array<std::vector<glm::vec3>, CookerCount> pendingConsumedFoodPositions;
     std::optional<MyObjectPool<FlyingFood>> flyingFoodPool;
-    std::set<std::string> unlockedSrCharacters;
-    Color expandCostOriginalColor, upgradeCostOriginalColor;
     int skipAnimationRemaining = 0;  // customers who are simply there
 };
 

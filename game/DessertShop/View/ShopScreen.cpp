@@ -8,8 +8,8 @@ namespace DessertShop {
 void ShopScreen::OnEnter() {
     manager = DessertShopManager::Instance();
     if (!manager) return Log::Error("[{}] 找不到 DessertShopManager", Type().name);
-    Hear(manager->OnBusyChanged, &ShopScreen::OnBusyChanged);
-    OnBusyChanged(manager->IsBusy());
+    Hear(DessertShopDataService::Current().growth.changed, &ShopScreen::OnBusyChanged);
+    OnBusyChanged();
     OnEnterShop();
 }
 
@@ -18,8 +18,8 @@ void ShopScreen::OnExit() {
         if (manager) farewell();
 }
 
-void ShopScreen::OnBusyChanged(bool busy) {
-    if (busy) Start(Lock());
+void ShopScreen::OnBusyChanged() {
+    if (DessertShopDataService::Current().growth.IsAnyBusy()) Start(Lock());
 }
 
 // While the shop grows the screen takes no taps, as a second one is not meant. After a second it is free again; the
@@ -27,7 +27,8 @@ void ShopScreen::OnBusyChanged(bool busy) {
 Task ShopScreen::Lock() {
     const MiniGames::ScreenLock lock(this);
     co_await Seconds(ReZazerove::DoubleTapSeconds);
-    co_await Until([manager = manager] { return !manager || !manager->IsBusy(); }, 1 - ReZazerove::DoubleTapSeconds);
+    co_await Until([] { return !DessertShopDataService::Current().growth.IsAnyBusy(); },
+                   1 - ReZazerove::DoubleTapSeconds);
 }
 
 }  // namespace DessertShop

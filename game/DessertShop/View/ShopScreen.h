@@ -25,7 +25,7 @@ protected:
 
 private:
     Task Lock();
-    void OnBusyChanged(bool busy);
+    void OnBusyChanged();
 
     std::vector<std::function<void()>> farewells;
 };

@@ -184,8 +184,8 @@ void UpgradeDessertshopPanel::OnStart() {
 void UpgradeDessertshopPanel::OnEnterShop() {
     Log::Info("[GuideTrace] UpgradeDessertshopPanel OnEnter");
     Hear(manager->OnStatusRefreshed, &UpgradeDessertshopPanel::RefreshView);
-    Hear(manager->OnVisualDataReady, &UpgradeDessertshopPanel::OnVisualDataReady);
-    if (grids.empty() && manager->IsVisualDataReady()) BuildGrids();
+    Hear(manager->icons.OnVisualDataReady, &UpgradeDessertshopPanel::OnVisualDataReady);
+    if (grids.empty() && manager->icons.IsVisualDataReady()) BuildGrids();
     toggle_base->SetOn(true);
     RefreshView();
 }
@@ -200,7 +200,7 @@ void UpgradeDessertshopPanel::BuildGrids() {
     for (const std::string& code : codes) {
         auto& cell = *gridTemplate->Instantiate(*baseGridContainer).Get<DessertBaseViewGrid>();
         cell.node.SetName("Grid_" + code);
-        cell.Configure(code, manager->GetProductIcon(code));
+        cell.Configure(code, manager->icons.GetProductIcon(code));
         cell.button->clicked.Add({this, [this, code] { OnGridClaimClicked(code); }});
         grids.push_back(&cell);
     }
@@ -246,7 +246,7 @@ void UpgradeDessertshopPanel::OnGridClaimClicked(const std::string& code) {
     if (!IsReady()) return Log::Warning("[UpgradeDessertshopPanel] 忽略点击，manager 就绪态=False");
     const ManagementBasicReward* reward = manager->CachedStatus().RewardOfProduct(code);
     if (!reward) return Log::Warning("[UpgradeDessertshopPanel] 未找到 productCode={} 的奖励，忽略点击", code);
-    const UnlockTipData tip{NameOfProduct(code), manager->GetProductIcon(code), Table().GetProductBaseValue(code),
+    const UnlockTipData tip{NameOfProduct(code), manager->icons.GetProductIcon(code), Table().GetProductBaseValue(code),
                             reward->bonusPercent};
     Start(Claim(ClaimRewardRequest::Basic, reward->level, tip));
 }
