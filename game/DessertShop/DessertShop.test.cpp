@@ -449,7 +449,10 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
     stage.See("点一下，开始做甜点");
     stage.Tap("cooker2").Gone("点一下，开始做甜点", 1).See("点一下订单，把甜点端给客人");
     EXPECT_EQ(guide.CurrentPhase(), Phase::GuidingCustomer);
-    Serve(stage, 0);
+    stage.server.Delay(Api::EndpointSell, 2s);
+    stage.Tap("customer1/serve").Gone("点一下订单，把甜点端给客人", 1);
+    EXPECT_EQ(guide.CurrentPhase(), Phase::GuidingCustomer) << "he has yet to get it";
+    stage.Await("he has had enough", [] { return Shop().floor.ShouldLeave(0); });
     EXPECT_EQ(guide.CurrentPhase(), Phase::Idle);
     EXPECT_EQ(std::pair(pointsAt("dessert_class2"), pointsAt("dessert_pos1")), std::pair(1ul, 1ul));
 }

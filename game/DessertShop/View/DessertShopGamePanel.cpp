@@ -10,6 +10,7 @@
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
+#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Widgets/UITool.h"
@@ -47,6 +48,7 @@ void DessertShopGamePanel::OnStart() {
         Cooker(index).GetButton().clicked.Add({this, [this, index] { OnClickKitchen(index); }});
     for (int slot = 0; slot < CustomerSlotCount; ++slot) {
         Slot(slot).clickButton->clicked.Add({this, [this, slot] { ServeCustomerAt(slot); }});
+        Slot(slot).clickButton->node.Get<GuideAnchor>()->SetAnchorId(Format("dessert_pos{0}", slot + 1));
         Slot(slot).SetKaomojiPool(angryKaomoji, happyKaomoji);
     }
     flyingFoodPool.emplace(
