@@ -1,6 +1,6 @@
 // Lies over the window of a win, which is often the first after several classes.
 === 讲义 ===
-奖品里夹着一本小册子，页边写满了批注。 # showItem:02201
+奖品里夹着一本小册子，页边写满了批注。
 | Among your winnings is a booklet, its margins full of notes.
 @syh/smile 哎呀，这本转到你手里了。那些批注，是我年轻时写的。
 | Well, so that one has found its way to you. I wrote those notes when I was young.
