@@ -1,38 +1,13 @@
 #pragma once
-#include <optional>
-
 #include "MainGame/Story/Playback/Bystanders.h"
 #include "MainGame/Story/Playback/ItemShowcase.h"
 #include "MainGame/Story/Playback/StoryBackdrop.h"
+#include "MainGame/Story/Playback/StoryClickGate.h"
 #include "MainGame/Story/Playback/StoryPortraits.h"
 #include "ReZazeroveUI/Story/StoryDialogPanelBase.h"
 #include "ReZazeroveUI/Story/TypewriterPlayer.h"
 
 namespace MainGame {
-
-// Keeps taps away while a picture loads, and for a moment after a new one has appeared, so that it is seen. A load that
-// hangs keeps them away only so long. Times are unscaled seconds.
-class StoryClickGate {
-public:
-    enum Picture { Background, Portrait };
-    float assetLoadGateTimeout = 5, assetReadyClickDelay = 1;  // 0: none
-
-    void Hear(Picture picture, StoryLoad change);
-    void Update();
-    void Open();
-
-    bool IsLoading(Picture picture) const { return loading[picture]; }
-    bool IsAssetLoading() const { return loading[Background] || loading[Portrait]; }
-    bool IsClickHoldActive() const { return clickHoldUntil.has_value(); }
-    bool IsResourceGated() const { return IsAssetLoading() || IsClickHoldActive(); }
-    DESCRIBE(StoryClickGate, Record, assetLoadGateTimeout, assetReadyClickDelay)
-
-private:
-    void LogTimeout() const;
-
-    bool loading[2] = {}, assetLoadApplied = false;
-    std::optional<double> assetLoadStartTime, clickHoldUntil;
-};
 
 // The screen in which a story plays, a line for each tap. The playback controller opens it; it closes itself at the
 // story's end.
