@@ -263,27 +263,30 @@ void StoryDialogPanel::HandleContinueClicked() {
 // ---- Stage lines: only the scene shows, then the story goes on by itself
 
 void StoryDialogPanel::StartHideConversation(float seconds) {
-    hideRoutine.Stop();
-    SetConversationHidden(true);
+    stageSeconds = seconds;
     Log::Info("[StoryDialogPanel] hideConversation 启动: seconds={} firstLine={} textLen={} alpha={:.2f}", seconds,
               !hasShownFirstLine, dialogueText->CharacterCount(), contentGroup->Alpha());
-    hideRoutine = Start(HideConversationRoutine(seconds, hideVersion));
+    if (!Changes(isHideConversationActive, true)) return;  // the one before has led here, and goes on
+    SetInputBlocked(true);
+    hideRoutine = Start(HideConversationRoutine());
 }
 
-// On unscaled time: the panel is locked meanwhile, and a story may lie over a paused game.
-Task StoryDialogPanel::HideConversationRoutine(float seconds, uint32_t myVersion) {
+// As many as follow one another. On unscaled time: the panel is locked meanwhile, and a story may lie over a paused
+// game.
+Task StoryDialogPanel::HideConversationRoutine() {
     Log::Info("[StoryDialogPanel] hideConversation 步骤1-隐藏: firstLine={} textLen={}", !hasShownFirstLine,
               dialogueText->CharacterCount());
     if (contentGroup->Alpha() > 0) co_await FadeConversation(0, HideConvFadeOutDuration);
-    co_await Seconds(seconds);
-    LogWaitForPictures();
-    co_await Until([this] { return !gate.IsResourceGated(); });
-    if (StoryModule()->CanContinue()) {
+    while (stageSeconds) {
+        co_await Seconds(*std::exchange(stageSeconds, std::nullopt));
+        LogWaitForPictures();
+        co_await Until([this] { return !gate.IsResourceGated(); });
+        if (!StoryModule()->CanContinue()) co_return AbortHideConversation();
         AdvanceStory();
+        if (!isHideConversationActive) co_return;  // the story has ended
         Log::Info("[StoryDialogPanel] hideConversation 自动续行 -> textLen={}", dialogueText->CharacterCount());
-        if (hideVersion != myVersion) co_return;  // another stage line has taken over, or the story has ended
-        co_await FadeConversation(1, HideConvFadeInDuration);
     }
+    co_await FadeConversation(1, HideConvFadeInDuration);
     AbortHideConversation();
 }
 
@@ -297,19 +300,14 @@ Tween StoryDialogPanel::FadeConversation(float alpha, float seconds) {
     return FadeTo(*contentGroup, alpha, seconds);
 }
 
-// The one count of the input block goes with the flag, however many stage lines follow one another.
-void StoryDialogPanel::SetConversationHidden(bool hidden) {
-    ++hideVersion;
-    Tweens::Current().Kill(*contentGroup);
-    Tweens::Current().Kill(*shade);
-    if (Changes(isHideConversationActive, hidden)) SetInputBlocked(hidden);
-}
-
 void StoryDialogPanel::AbortHideConversation() {
     hideRoutine.Stop();
-    SetConversationHidden(false);
-    contentGroup->SetAlpha(1);
-    shade->SetAlpha(1);
+    stageSeconds.reset();
+    if (Changes(isHideConversationActive, false)) SetInputBlocked(false);
+    for (const Ref<CanvasGroup>& part : {contentGroup, shade}) {
+        Tweens::Current().Kill(*part);
+        part->SetAlpha(1);
+    }
 }
 
 // ---- Choices

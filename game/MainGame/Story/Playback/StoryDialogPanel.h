@@ -60,9 +60,8 @@ private:
     void UpdateBackground(StoryLineRules::Tags tags);
 
     void StartHideConversation(float seconds);
-    Task HideConversationRoutine(float seconds, uint32_t myVersion);
+    Task HideConversationRoutine();
     Tween FadeConversation(float alpha, float seconds);
-    void SetConversationHidden(bool hidden);
     void AbortHideConversation();
 
     Task DeferChoicesRoutine(std::vector<StoryChoice> choices);
@@ -97,8 +96,8 @@ private:
     std::string storyId;  // of this visit
     double nextClickAllowedTime = 0, lastClickTime = 0;
     bool isWhole = false, hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
+    std::optional<float> stageSeconds;  // of a stage line that is still to be played
     TaskHandle opening, hideRoutine, pendingChoicesRoutine;
-    uint32_t hideVersion = 0;
 };
 
 }  // namespace MainGame
