@@ -40,8 +40,7 @@ ROAD("story") {
     player.See("StoryDialogPanel");
     player.Run(3);
     ReadTo(player.Picture("narration"), "choice").Picture("choices").Tap("我走错了吗？");
-    player.Check(player.Has("chosen"), "the chosen answer stays a moment after the others");
-    player.Gone("chosen", 0.5);
+    player.Gone("choice", 0.5);
     ReadTo(player, "没有。别人都是赶车的节奏，只有你是刚到的节奏。").Picture("answered");
     player.ReadStory().See("GetClientWindow/陆肖");
     player.CheckEqual(OnServer(player, "lx", "status"), 0, "the new friend's status");

@@ -28,8 +28,7 @@ REGISTER(StoryDialogPanel)
 
 namespace {
 
-constexpr float ChoiceRiseSeconds = 0.3f, ChoiceStagger = 0.05f, ChoiceFirstScale = 0.85f, ChosenFadeSeconds = 0.15f,
-                LineVolume = 0.3f, FarewellSeconds = 0.12f;
+constexpr float LineVolume = 0.3f, FarewellSeconds = 0.12f;
 
 bool IsOpen(const Node& panel) {
     const auto* screen = panel.Active() ? panel.Get<AbstractBasePanel>() : nullptr;
@@ -79,6 +78,7 @@ ILocalStorage& Storage() {
 void StoryDialogPanel::OnStart() {
     bgSlot->loadChanged.Add({this, [this](StoryLoad change) { gate.Hear(StoryClickGate::Background, change); }});
     portraits->loadChanged.Add({this, [this](StoryLoad change) { gate.Hear(StoryClickGate::Portrait, change); }});
+    choices->chosen.Add({this, &StoryDialogPanel::OnChosen});
 }
 
 void StoryDialogPanel::OnEnter() {
@@ -141,8 +141,7 @@ void StoryDialogPanel::ClearVisualState() {
     typewriter.Cancel();
     AbortHideConversation();
     HideLoadingProgress();
-    HideChoiceContainer();
-    chosen->node.SetActive(false);
+    DropChoices();
     showcase->HideAtOnce();
     dialogueText->SetText("");
     speakerNameText->node.SetActive(false);
@@ -165,7 +164,7 @@ void StoryDialogPanel::OnStoryEnded(const StoryEndedSignal& signal) {
     opening.Stop();
     typewriter.Cancel();
     AbortHideConversation();
-    HideChoiceContainer();
+    DropChoices();
     ClosePage();
 }
 
@@ -251,7 +250,6 @@ void StoryDialogPanel::UpdateBackground(StoryLineRules::Tags tags) {
 }
 
 void StoryDialogPanel::HandleContinueClicked() {
-    lastClickTime = Now(Clock::Unscaled);
     if (Now(Clock::Unscaled) < nextClickAllowedTime) return;
     if (IsInputGated()) return LogTapKeptAway();
     nextClickAllowedTime = Now(Clock::Unscaled) + clickCooldownSeconds;
@@ -314,66 +312,30 @@ void StoryDialogPanel::AbortHideConversation() {
 
 void StoryDialogPanel::OnChoicesPresented(const StoryChoicesPresentedSignal& signal) {
     if (!IsCurrent(signal.StoryId)) return;
-    HideChoiceContainer();
+    pendingChoicesRoutine.Stop();
     pendingChoicesRoutine = Start(DeferChoicesRoutine(signal.Choices));
 }
 
 // They are announced before the line that leads to them.
-Task StoryDialogPanel::DeferChoicesRoutine(std::vector<StoryChoice> choices) {
+Task StoryDialogPanel::DeferChoicesRoutine(std::vector<StoryChoice> offered) {
     co_await NextFrame();
     co_await Until([this] { return !opening.Running() && !IsTyping() && !isHideConversationActive; });
-    CurrentChoices = std::move(choices);
-    RefreshChoiceButtons();
+    CurrentChoices = std::move(offered);
     if (!hasShownFirstLine) FadeConversation(1, HideConvFadeOutDuration);
-    choiceArea->takesHits = false;
-    choiceArea->SetAlpha(0);
-    choiceArea->node.SetActive(true);
-    FadeTo(*choiceArea, 1, ChoiceRiseSeconds);
-    lastClickTime = Now(Clock::Unscaled);
-    co_await Until([this] { return Now(Clock::Unscaled) - lastClickTime >= ChoiceCalmSeconds; });
-    choiceArea->takesHits = true;
+    co_await choices->Show(CurrentChoices);
     if (isSelectionGuideEligible) SingleClickGuide::Current().Show(SELECTION_ANCHOR_ID);
 }
 
-// Buttons are kept for the next choices.
-void StoryDialogPanel::RefreshChoiceButtons() {
-    for (size_t place = choiceContainer->Children().size(); place < CurrentChoices.size(); ++place) {
-        Button& button = *choiceButtonPrefab->Instantiate(*choiceContainer).Get<Button>();
-        button.clicked.Add({this, [this, place] { OnChoiceClicked(place); }});
-    }
-    for (size_t place = 0; Node * button : choiceContainer->Children()) {
-        button->SetActive(place < CurrentChoices.size());
-        if (!button->Active()) continue;
-        button->InSubtree<Label>()->SetText(ResolveStoryText(CurrentChoices[place].Text));
-        button->SetScale(ChoiceFirstScale);
-        ScaleTo(*button, 1, ChoiceRiseSeconds)
-            .SetEase(Ease::OutBack)
-            .SetDelay(ChoiceStagger * static_cast<float>(place++));
-    }
-}
-
 // The second tap of a double one is not meant for the answer.
-void StoryDialogPanel::OnChoiceClicked(size_t place) {
-    if (place >= CurrentChoices.size()) return;
-    LetChosenFade(*choiceContainer->Children()[place]);
-    choiceArea->node.SetActive(false);
+void StoryDialogPanel::OnChosen(size_t place) {
     nextClickAllowedTime = Now(Clock::Unscaled) + clickCooldownSeconds;
     ChooseChoice(CurrentChoices[place].Index);
 }
 
-// The others go at once, so that he sees which one it was.
-void StoryDialogPanel::LetChosenFade(const Node& button) {
-    chosen->node.InSubtree<Label>()->SetText(button.InSubtree<Label>()->text);
-    chosen->node.SetWorldPosition(button.WorldPosition());
-    chosen->SetAlpha(1);
-    chosen->node.SetActive(true);
-    FadeTo(*chosen, 0, ChosenFadeSeconds).OnCompleted(this, [this] { chosen->node.SetActive(false); });
-}
-
-void StoryDialogPanel::HideChoiceContainer() {
+void StoryDialogPanel::DropChoices() {
     pendingChoicesRoutine.Stop();
     CurrentChoices.clear();
-    choiceArea->node.SetActive(false);
+    choices->Hide();
 }
 
 // ---- Before the story

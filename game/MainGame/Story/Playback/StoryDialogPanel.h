@@ -2,6 +2,7 @@
 #include "MainGame/Story/Playback/Bystanders.h"
 #include "MainGame/Story/Playback/ItemShowcase.h"
 #include "MainGame/Story/Playback/StoryBackdrop.h"
+#include "MainGame/Story/Playback/StoryChoices.h"
 #include "MainGame/Story/Playback/StoryClickGate.h"
 #include "MainGame/Story/Playback/StoryPortraits.h"
 #include "ReZazeroveUI/Story/StoryDialogPanelBase.h"
@@ -16,8 +17,6 @@ public:
     static constexpr const char *PREF_KEY_SELECTION_GUIDE = "StorySelectionGuideDone",
                                 *SELECTION_ANCHOR_ID = "story.selection";
     static constexpr float HideConvFadeOutDuration = 0.2f, HideConvFadeInDuration = 0.5f;
-    // New choices wait for so long a pause in the tapping: a finger that hurries through the lines decides nothing.
-    static constexpr float ChoiceCalmSeconds = 0.35f;
 
     void HandleContinueClicked();  // shows the rest of the line, or the next one
     using StoryDialogPanelBase::AdvanceStory;
@@ -35,8 +34,8 @@ public:
     void HideLoadingProgress() override;
 
     DESCRIBE(StoryDialogPanel, StoryDialogPanelBase, dialogueText, speakerNameText, placeSign, nextMark, contentGroup,
-             shade, bgSlot, portraits, showcase, choiceArea, choiceContainer, chosen, choiceButtonPrefab, loadingMask,
-             loadingFillImage, typewriterCharsPerSecond, clickCooldownSeconds, gate, HandleContinueClicked)
+             shade, bgSlot, portraits, showcase, choices, loadingMask, loadingFillImage, typewriterCharsPerSecond,
+             clickCooldownSeconds, gate, HandleContinueClicked)
 
 protected:
     void OnStart() override;
@@ -65,10 +64,8 @@ private:
     void AbortHideConversation();
 
     Task DeferChoicesRoutine(std::vector<StoryChoice> choices);
-    void RefreshChoiceButtons();
-    void OnChoiceClicked(size_t place);
-    void LetChosenFade(const Node& button);
-    void HideChoiceContainer();
+    void OnChosen(size_t place);
+    void DropChoices();
 
     // For the trace.
     void LogLine(const StorySpeaker& speaker, std::string_view text, bool isContinue, bool isHidden) const;
@@ -79,14 +76,13 @@ private:
 
     Ref<Label> dialogueText;
     Ref<Plate> speakerNameText, placeSign;
-    Ref<Node> nextMark, choiceContainer, loadingMask;
-    Ref<CanvasGroup> contentGroup, shade, choiceArea;
-    Ref<CanvasGroup> chosen;  // a copy of the answer that was given
+    Ref<Node> nextMark, loadingMask;
+    Ref<CanvasGroup> contentGroup, shade;
     Ref<StoryBackdrop> bgSlot;
     Ref<StoryPortraits> portraits;
     Ref<ItemShowcase> showcase;
+    Ref<StoryChoices> choices;
     Ref<Image> loadingFillImage;
-    TemplateRef choiceButtonPrefab;
     float typewriterCharsPerSecond = 20;
     float clickCooldownSeconds = 0.15f;  // two fingers must not both finish a line and leave it
     StoryClickGate gate;
@@ -94,7 +90,7 @@ private:
     Bystanders bystanders;
     TypewriterPlayer typewriter{*this};
     std::string storyId;  // of this visit
-    double nextClickAllowedTime = 0, lastClickTime = 0;
+    double nextClickAllowedTime = 0;
     bool isWhole = false, hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
     std::optional<float> stageSeconds;  // of a stage line that is still to be played
     TaskHandle opening, hideRoutine, pendingChoicesRoutine;

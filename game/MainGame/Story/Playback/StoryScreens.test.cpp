@@ -328,7 +328,6 @@ TEST_F(StoryScreens, TappingAsFastAsOneCanNeitherSkipsAChoiceNorLocksThePanel) {
     stage.Run(0.5);
     stage.Press(stage.All("choice")[0], 0).Press(stage.All("choice")[1], 1).Lift(1).Lift(0);
     EXPECT_EQ(Words().text, "B");
-    EXPECT_EQ(stage["chosen"].Text(), "b") << "he sees which one it was";
     drum();
     ASSERT_EQ(stage.All("choice").size(), 2u);
     EXPECT_EQ(stage.All("choice")[0].node.InSubtree<Label>()->CharacterCount(), 4);
