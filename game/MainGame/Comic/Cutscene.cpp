@@ -66,6 +66,12 @@ void CutsceneShow::Release() {
     file.Release();
 }
 
+Ref<Node> CutsceneShow::TakeStage() {
+    const Ref<Node> taken = std::exchange(stage, nullptr);
+    Release();
+    return taken;
+}
+
 bool CutsceneMusic::TakeOver(const std::shared_ptr<const BgmTrackSO>& track) {
     Restore();
     AudioManager* audio = AudioManager::Instance();

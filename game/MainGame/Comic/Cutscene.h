@@ -46,6 +46,7 @@ public:
     Node* Scene() const { return scene.Get(); }
     bool Begin();  // false when there is nothing in it that plays
     void Release();
+    Ref<Node> TakeStage();  // with the last picture, for whoever lets that go
 
 private:
     void Build(const Operation&);

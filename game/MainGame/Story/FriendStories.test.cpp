@@ -96,8 +96,8 @@ TEST_F(FriendStories, TheTownDoesNotFlashByBetweenTwo) {
         return stage.Has(place) && Panels::Get(PanelType::StoryDialogPanel)->node.Get<CanvasGroup>()->Alpha() == 1;
     };
     for (stage.frameSeconds = 0.02; !isThere("backdrop/mall"); stage.Frame())
-        ASSERT_TRUE(isThere("backdrop/diner") || stage.Has("sheet/diner")) << stage.Now();
-    stage.Gone("sheet/diner", 2);
+        ASSERT_TRUE(isThere("backdrop/diner") || stage.Has("curtain/diner")) << stage.Now();
+    stage.Gone("curtain/diner", 2);
 }
 
 TEST_F(FriendStories, TheFirstFriendComesThoughTheReportIsCutAndATipLeadsToHim) {

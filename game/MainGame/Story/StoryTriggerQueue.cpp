@@ -4,7 +4,6 @@
 
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
-#include "MainGame/Story/Playback/PageTurn.h"
 #include "MainGame/Story/Playback/StorySessionCleanup.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
@@ -90,13 +89,11 @@ TaskOf<bool> StoryTriggerQueue::PlayOne(StoryRequest request) {
             Log::Warning("[StoryTriggerQueue] IStoryPlaybackController 未注册，跳过 '{}'", request.storyId);
             co_return false;
         }
-        auto page = co_await TurnPage();  // of the one before
         const Answer<StoryOutcome> outcome;
         const bool plays =
             controller->Play(request.storyId, {}, {this, [outcome](StoryOutcome how) { outcome.Give(how); }});
         turn.reset();  // a story that plays has one of its own
         if (plays) {
-            Start(UncoverStory(std::move(page)));
             request.onStarted();
             co_return co_await outcome == StoryOutcome::Ended;
         }

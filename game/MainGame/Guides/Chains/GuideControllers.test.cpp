@@ -529,7 +529,9 @@ TEST(GuideChains, WhoGivesTheKeyIsNotSeenAgainAndTheTownComesDark) {
     const AbstractBasePanel& story = *Panels::Get(PanelType::StoryDialogPanel);
     for (; !stage.Has("GuideOverlayPanel/hole"); stage.Frame()) {
         const AbstractBasePanel* page = Panels::Get(PanelType::MyTeamPanel);
-        const bool isCovered = story.node.Active() && story.node.Get<CanvasGroup>()->Alpha() == 1;
+        const bool isCurtainDown =
+            stage.Has("curtain") && !stage["curtain"].node.Get<CanvasGroup>();  // it fades by that
+        const bool isCovered = story.node.Active() || isCurtainDown;
         ASSERT_TRUE(isCovered || !page || !page->node.Active());
         ASSERT_TRUE(isCovered || LightOn(stage) < 0.65f);
     }

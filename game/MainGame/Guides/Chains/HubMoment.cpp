@@ -4,8 +4,8 @@
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
+#include "MainGame/Story/Playback/Curtain.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
-#include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Panels/Pictures.h"
@@ -64,14 +64,12 @@ TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function
 void ShowTown() {
     GuidanceRunner::Current().Stop();
     // Made anew when they are next opened: a guide finds them on their first tab, scrolled to the top.
-    // Behind a story that is just leaving they go at once, or they would be seen through it as both fade.
-    const auto* story = Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel);
-    const bool isUnseen = story && story->Place();
+    // Behind a curtain they go at once, or they would be seen through it as both fade.
     for (const std::string_view window : LeftoverWindows) {
         AbstractBasePanel* panel = Panels::Get(std::string(window));
         if (!panel) continue;
         Panels::Release(std::string(window));
-        if (isUnseen) panel->FlushPendingExit();
+        if (Curtain::IsDown()) panel->FlushPendingExit();
     }
     if (MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance()) hub->SwitchPanel(EnumName(PanelType::TownPanel));
 }

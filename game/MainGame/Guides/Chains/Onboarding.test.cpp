@@ -206,7 +206,7 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenACutsceneAndItsStory) {
         stage.Tap("skip");
         for (; !covers("backdrop/town"); stage.Frame()) ASSERT_TRUE(covers(picture)) << cutscene;
         const auto* story = Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel);
-        EXPECT_EQ(story->DialogueText().text, "") << "nobody could read it yet";
+        EXPECT_LT(story->DialogueText().visible, 10) << "it has only begun to speak";
         stage.Gone(cutscene, 1).ReadStory().Await("the end", [&] { return !orchestrator->IsRunning(); });
     }
 }
@@ -221,8 +221,8 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenTwoStories) {
     };
     stage.Frame();
     for (; !isThere("backdrop/harbour"); stage.Frame())
-        ASSERT_TRUE(isThere("backdrop/cafe") || stage.Has("sheet/cafe")) << "an empty page";
-    stage.Gone("sheet/cafe", 2);
+        ASSERT_TRUE(isThere("backdrop/cafe") || stage.Has("curtain/cafe")) << "an empty page";
+    stage.Gone("curtain/cafe", 2);
 }
 
 TEST(NewPlayer, SeesNoBrightTownBetweenTheHorsesLastWordsAndTheFirstHand) {

@@ -1,12 +1,12 @@
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 
+#include "MainGame/Common/BlockedTaps.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
+#include "MainGame/Story/Playback/Curtain.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
-#include "MainGame/Story/Playback/PageTurn.h"
-#include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -112,7 +112,7 @@ void OnboardingOrchestrator::ResumeChain(Chain chain, const std::string& resumeS
     }
     Log::Info("[OnboardingOrchestrator] ResumeChain: chainId={} resumeStepId={} hasStoryState={}", chain->chainId,
               resumeStepId, !storyStateJson.empty());
-    if (isRunning || dissolving.Running()) running.Stop(), dissolving.Stop(), cutscene.Release();
+    if (isRunning) running.Stop(), cutscene.Release();
     const size_t first = LocateEntryStepIndex(*chain, resumeStepId);
     Begin(chain, first, chain->steps[first].stepId == resumeStepId ? storyStateJson : "", Report::ToServer);
 }
@@ -141,10 +141,6 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
         if (step.fromTown) {
             co_await UntilWhole(HubMoment::HasTownItsPictures);
             HubMoment::ShowTown();
-        }
-        if (index > firstStep && chain->steps[index - 1].stepType == OnboardingStepType::Story) {
-            if (step.stepType == OnboardingStepType::Story) Start(UncoverStory(co_await TurnPage()));
-            if (step.stepType == OnboardingStepType::Guide) co_await UntilStoryHasLeft();  // or it lies in its shade
         }
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
         if (!failure.empty()) co_return AbortChain(*chain, failure);
@@ -228,7 +224,6 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::Execute(const OnboardingSte
 
 OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference<Template> file) {
     const Attention::Turn turn = Attention::Current().Seize(file.key);
-    if (dissolving.Running()) dissolving.Stop(), cutscene.Release();
     cutscene.Load(file);
     {
         constexpr double Patience = 1;
@@ -253,23 +248,8 @@ OnboardingOrchestrator::Step OnboardingOrchestrator::PlayCutscene(AssetReference
     std::exchange(FirstTimelineReady, {})();
     co_await end.Arrival();
     Log::Info("[OnboardingOrchestrator] {}", *end.value);
-    dissolving = Start(DissolveCutscene());
+    Curtain::Hold(cutscene.TakeStage());
     co_return "";
-}
-
-// Its last picture stays until a story that follows has come over the town.
-Task OnboardingOrchestrator::DissolveCutscene() {
-    constexpr double NextStepSeconds = 0.2;  // at most
-    constexpr float FadeSeconds = 0.3f;
-    const Ref<Node> scene = cutscene.Scene();
-    if (scene) StoryDialogPanel::SpeakAfter(*scene);
-    if (co_await Until(HubMoment::IsStoryPlaying, NextStepSeconds)) {
-        co_await UncoverStory(scene);
-    } else if (scene) {
-        FadeTo(scene->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
-        co_await Seconds(FadeSeconds, Clock::Unscaled);
-    }
-    cutscene.Release();
 }
 
 OnboardingOrchestrator::Step OnboardingOrchestrator::PlayStory(std::string storyId, std::string storyState,

@@ -59,9 +59,8 @@ private:
     static Task PauseAfter(OnboardingStep step);
     void CompleteChain(const Chain& chain, Report report);
     void AbortChain(const OnboardingChainSO& chain, const std::string& reason);
-    Task DissolveCutscene();
 
-    TaskHandle running, dissolving;
+    TaskHandle running;
     bool isRunning = false;
     std::string currentChainId;
     Chain lastCompletedChain;

@@ -24,7 +24,7 @@ public:
     virtual const std::string& CurrentStoryId() const = 0;  // empty while none plays
 
     // False while another plays, and for a story that is missing or damaged. After true, `onDone` is called exactly
-    // once, in the frame after the playback is over: the next story may be played from there.
+    // once, when the playback is over and has left the screen: the next story may be played from there.
     using Done = Delegate<void(StoryOutcome)>;
     virtual bool Play(const std::string& storyId, const std::string& savedStateJson = {}, Done onDone = {}) = 0;
 

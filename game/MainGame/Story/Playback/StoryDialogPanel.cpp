@@ -6,6 +6,7 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/SingleClickGuide.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Story/Playback/Curtain.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -41,18 +42,7 @@ bool ShowsVeil(const Node& panel) {
     return isSeen;
 }
 
-bool IsOnItsWay(const AssetHandle<Sprite>& picture) {
-    const SpriteRef sprite = picture.Result();
-    return picture.Valid() && (!picture.Done() || (sprite && sprite->texture && sprite->texture->IsOnItsWay()));
-}
-
-struct Cover {
-    Ref<Node> node;
-};
-
-// The next scene is still behind its loading page, or the story behind who played before.
-bool IsCurtainDown() {
-    if (Application::Current().Service<Cover>().node) return true;
+bool IsBehindDoor() {
     const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
     return scenes && scenes->IsLoading();
 }
@@ -98,10 +88,7 @@ Tween StoryDialogPanel::PlayCustomExitAnimation(Callback) {
     };
     if (isDarkBelow && hasShownFirstLine) Veil::TakeOver(shade->node.InSubtree<Image>()->color, isAwaited);
     shade->SetAlpha(0);
-    return Sequence()
-        .Append(FadeTo(*contentGroup, 0, FarewellSeconds))
-        .Call(this, [this] { bystanders.ReturnAtOnce(); })
-        .Append(FadeTo(*group, 0, AnimationConfig().duration).SetEase(AnimationConfig().exitEase));
+    return FadeTo(*contentGroup, 0, FarewellSeconds);
 }
 
 const Node* StoryDialogPanel::Place() const {
@@ -109,16 +96,13 @@ const Node* StoryDialogPanel::Place() const {
     return node.Active() && !pictures.empty() ? pictures.back() : nullptr;
 }
 
-void StoryDialogPanel::SpeakAfter(Node& cover) {
-    Application::Current().Service<Cover>().node = &cover;
-}
-
-bool StoryDialogPanel::StandsBehindCover() const {
-    return opening.Running() && !IsPlayingAnimation() && isWhole;
+bool StoryDialogPanel::IsWhole() const {
+    return hasShownFirstLine && !IsPlayingAnimation() && !gate.IsAssetLoading() && HasItsPictures(node);
 }
 
 void StoryDialogPanel::OnExit() {
     SingleClickGuide::Current().Cancel("剧情面板退出");
+    if (Place()) Curtain::HoldCopy(*Place());
     ClearVisualState();
     if (std::exchange(isSelectionGuideEligible, false)) Storage().SetInt(PREF_KEY_SELECTION_GUIDE, 1);
     portraits->ReleaseAll();
@@ -151,7 +135,7 @@ void StoryDialogPanel::ClearVisualState() {
     bgSlot->Hide();
     gate.Open();
     nextClickAllowedTime = 0;
-    isWhole = hasShownFirstLine = false;
+    hasShownFirstLine = false;
 }
 
 bool StoryDialogPanel::IsCurrent(const std::string& id) const {
@@ -174,17 +158,13 @@ void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
     if (!IsCurrent(signal.StoryId)) return;
     storyId = signal.StoryId;
     opening.Stop();
-    hasShownFirstLine && !IsCurtainDown() ? TellLine(signal) : void(opening = Start(TellWhenSeen(signal)));
+    IsBehindDoor() ? void(opening = Start(TellOnceDoorIsOpen(signal))) : TellLine(signal);
 }
 
-// It begins when its place and whoever speaks first are there. The place is what a curtain rises on.
-Task StoryDialogPanel::TellWhenSeen(StoryLinePresentedSignal signal) {
+// Its place is what the door to a scene opens on.
+Task StoryDialogPanel::TellOnceDoorIsOpen(StoryLinePresentedSignal signal) {
     UpdateBackground(signal.Line.Tags);
-    const AssetHandle<Sprite> speaker = portraits->LoadSpeaker(signal.Line.Tags);
-    const auto isThere = [&] { return !gate.IsLoading(StoryClickGate::Background) && !IsOnItsWay(speaker); };
-    co_await Until(isThere, LongestWaitForPictures);
-    isWhole = true;
-    co_await Until([] { return !IsCurtainDown(); });
+    co_await Until([] { return !IsBehindDoor(); });
     TellLine(signal);
 }
 

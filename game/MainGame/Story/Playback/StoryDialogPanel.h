@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "MainGame/Story/Playback/Bystanders.h"
 #include "MainGame/Story/Playback/ItemShowcase.h"
 #include "MainGame/Story/Playback/StoryBackdrop.h"
@@ -24,10 +26,8 @@ public:
     Label& DialogueText() const { return *dialogueText; }
     // The background that hides all below; none for a talk over a page.
     const Node* Place() const;
-    // A story that begins below this speaks once it has gone.
-    static void SpeakAfter(Node& cover);
-    bool StandsBehindCover() const;  // whole, and waits to speak
-    bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive || opening.Running(); }
+    bool IsWhole() const;  // its first line is there, with all pictures
+    bool IsInputGated() const { return gate.IsResourceGated() || isHideConversationActive; }
 
     void ShowLoadingProgress() override;
     void SetLoadingProgress(float progress) override;
@@ -52,7 +52,7 @@ protected:
 private:
     bool IsCurrent(const std::string& storyId) const;
     void ClearVisualState();
-    Task TellWhenSeen(StoryLinePresentedSignal signal);
+    Task TellOnceDoorIsOpen(StoryLinePresentedSignal signal);
     void TellLine(const StoryLinePresentedSignal& signal);
     int WriteText(const std::string& text, bool isContinue);
     void ShowSpeakerName(const StorySpeaker& speaker);
@@ -91,7 +91,7 @@ private:
     TypewriterPlayer typewriter{*this};
     std::string storyId;  // of this visit
     double nextClickAllowedTime = 0;
-    bool isWhole = false, hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
+    bool hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
     std::optional<float> stageSeconds;  // of a stage line that is still to be played
     TaskHandle opening, hideRoutine, pendingChoicesRoutine;
 };

@@ -37,6 +37,18 @@ void FlushDialoguePanel() {
     if (auto* panel = DialoguePanel()) panel->FlushPendingExit();
 }
 
+// One that has ended still fades, and whatever follows would be seen through it.
+Task TellOnceItHasLeft(IStoryPlaybackController::Done onDone, StoryOutcome outcome) {
+    constexpr double LimitSeconds = 1;
+    const auto hasLeft = [] {
+        const auto* panel = DialoguePanel();
+        return !panel || !panel->node.Active() || panel->State() != PanelState::Started;
+    };
+    co_await NextFrame();
+    co_await Until(hasLeft, LimitSeconds);
+    onDone(outcome);
+}
+
 }  // namespace
 
 struct StoryPlaybackController::Playback {
@@ -273,7 +285,7 @@ void StoryPlaybackController::Finish(StoryOutcome outcome, std::string_view reas
     if (storyModule && storyModule->Owner() == this) storyModule->SetOwner(nullptr);
     if (auto* panel = DialoguePanel()) panel->HideLoadingProgress();
     if (over->isPreview) StoryPreviewSession::Current().End(reason);
-    if (over->onDone) Application::Current().Post([onDone = over->onDone, outcome] { onDone(outcome); });
+    if (over->onDone) Application::Current().Start(TellOnceItHasLeft(over->onDone, outcome));
 }
 
 }  // namespace MainGame

@@ -62,11 +62,6 @@ void StoryPortraits::UpdatePortrait(const StorySpeaker& speaker, const std::stri
     for (const Side* side : {&self, &other}) side->image->node.SetActive(false);
 }
 
-AssetHandle<Sprite> StoryPortraits::LoadSpeaker(StoryLineRules::Tags tags) {
-    const std::string face = StoryLineRules::ParseFaceTag(tags).value_or("");
-    return assetLoader.LoadAssetAsync(AssetReference<Sprite>{WishFor(StorySpeaker::Of(tags), face).picture});
-}
-
 StoryPortraits::Wish StoryPortraits::WishFor(const StorySpeaker& speaker, const std::string& face) {
     if (const SpecialSelfPortraitEntry* special = speaker.IsSelf() ? UsableSpecialEntry() : nullptr) {
         const std::string& key = special->portraitReference.key;

@@ -33,7 +33,6 @@ public:
     static constexpr bool HasRectangle = true;
 
     void UpdatePortrait(const StorySpeaker& speaker, const std::string& face);
-    AssetHandle<Sprite> LoadSpeaker(StoryLineRules::Tags tags);  // ahead, unseen; not valid for who has no portrait
     void Clear();                                                // nobody has spoken here yet
     // From the next speaker on everybody stands small at the sides, so that the window in the middle can be read.
     void StandAside(bool value) { isAside = value; }

@@ -188,15 +188,19 @@ TEST_F(StoryScreens, AStageLineWaitsForThePicturesOfItsPlace) {
     EXPECT_EQ(Words().text, "one");
 }
 
-TEST_F(StoryScreens, OneBeginsWhenItsPlaceAndItsFirstSpeakerAreThere) {
+TEST_F(StoryScreens, TheLastPictureStaysUntilTheNextStoryStandsWholeBehindIt) {
     LatePicture picture;
     picture.Delay(stage.App().Service<Sprites>().Find("people/gaoyuan/laugh"));
-    Play("@zsf/laugh a # bg:咖啡厅");
+    Play("one # bg:咖啡厅");
+    NextLine();
+    stage.Gone("StoryDialogPanel");
+    ASSERT_TRUE(stage.Has("curtain/cafe"));
+    Play("@zsf/laugh two # bg:图书馆");
     stage.Run(1);
-    EXPECT_EQ(Words().text, "");
+    EXPECT_TRUE(stage.Has("curtain"));
+    EXPECT_EQ(Words().text, "two") << "nobody waits for his portrait";
     picture.Arrive();
-    stage.Run(0.1);
-    EXPECT_EQ(Words().text, "a");
+    stage.Gone("curtain", 0.5);
 }
 
 TEST_F(StoryScreens, StageLinesGoOnByThemselvesAndLeaveNoLockBehind) {
@@ -216,18 +220,6 @@ TEST_F(StoryScreens, StageLinesGoOnByThemselvesAndLeaveNoLockBehind) {
     stage.Run(6);
     EXPECT_EQ(Words().text, "next story");
     EXPECT_TRUE(alpha() == 1 && !Panel().IsInputBlocked());
-}
-
-TEST_F(StoryScreens, OneThatIsStoppedBehindWhoPlayedBeforeSaysNothing) {
-    Node& film = stage.App().world.Scene().AddChild("film");
-    StoryDialogPanel::SpeakAfter(film);
-    Play("one # bg:咖啡厅");
-    EXPECT_TRUE(Panel().StandsBehindCover());
-    ServiceContainer::Find<IStoryModule>()->StopStory(true);
-    Destroy(film);
-    stage.Run(0.1);
-    ASSERT_TRUE(Panel().node.Active());
-    EXPECT_EQ(Words().text, "");
 }
 
 // A story without a background lies over somebody's page.

@@ -1,0 +1,47 @@
+#include "MainGame/Story/Playback/Curtain.h"
+
+#include "MainGame/Guides/Chains/HubMoment.h"
+#include "MainGame/Story/Playback/StoryDialogPanel.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
+#include "ReZazeroveUI/Panels/UIManager.h"
+#include "core/Application.h"
+#include "ui/Motion.h"
+#include "ui/widgets/Image.h"
+
+namespace MainGame {
+
+static constexpr const char* Name = "curtain";
+
+static bool IsNextWhole() {
+    const auto* story = Panels::Get<StoryDialogPanel>(PanelType::StoryDialogPanel);
+    return !HubMoment::IsStoryPlaying() || (story && story->IsWhole());
+}
+
+static Task Rise(Ref<Node> picture) {
+    constexpr double NextStepSeconds = 0.2;  // at most
+    constexpr float FadeSeconds = 0.3f;
+    co_await Until(HubMoment::IsStoryPlaying, NextStepSeconds);
+    co_await Until(IsNextWhole, LongestWaitForPictures);
+    if (!picture) co_return;
+    FadeTo(picture->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
+    co_await Seconds(FadeSeconds);
+    Destroy(picture.Get());
+}
+
+void Curtain::Hold(Ref<Node> picture) {
+    Application::Current().Start(Rise(std::move(picture)));
+}
+
+void Curtain::HoldCopy(const Node& picture) {
+    if (Application::Current().Quitting()) return;
+    Node& sheet = Application::Current().world.Scene().AddChild(Name, Node::Shape::Rectangle);
+    sheet.Add<Canvas>().SetOrder(UIManager::GlobalLayerSortingOrder + 1);
+    Copy(picture, sheet).Get<Image>()->hit = true;  // who taps means what he sees
+    Hold(&sheet);
+}
+
+bool Curtain::IsDown() {
+    return Application::Current().world.Scene().Find(Name);
+}
+
+}  // namespace MainGame
