@@ -14,9 +14,8 @@ namespace MainGame {
 // twice, and no head stands before another.
 class Bystanders {
 public:
-    float StepBack();  // also those who have come since; the seconds until nobody is left
+    void StepBack();  // also those who have come since
     void Return();
-    void ReturnAtOnce();
 
 private:
     std::vector<Ref<FigureView>> away;

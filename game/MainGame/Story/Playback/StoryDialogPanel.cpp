@@ -31,30 +31,9 @@ namespace {
 
 constexpr float LineVolume = 0.3f, FarewellSeconds = 0.12f;
 
-bool IsOpen(const Node& panel) {
-    const auto* screen = panel.Active() ? panel.Get<AbstractBasePanel>() : nullptr;
-    return screen && screen->State() != PanelState::Started;  // on its way out
-}
-
-bool ShowsVeil(const Node& panel) {
-    bool isSeen = false;
-    panel.EachInSubtree<Veil>([&](const Veil& veil) { isSeen |= veil.node.ActiveInTree(); });
-    return isSeen;
-}
-
 bool IsBehindDoor() {
     const SceneTransitionManager* scenes = SceneTransitionManager::Instance();
     return scenes && scenes->IsLoading();
-}
-
-// Not a page: its board in the middle is what the story may be about.
-bool IsWindowBelow() {
-    const UIManager* panels = UIManager::Instance();
-    const Node* top = nullptr;
-    for (const Node* layer : {&panels->PanelLayer(), &panels->WindowLayer()})
-        for (const Node* panel : layer->Children())
-            if (IsOpen(*panel)) top = panel;
-    return top && ShowsVeil(*top);
 }
 
 ILocalStorage& Storage() {
@@ -105,7 +84,6 @@ void StoryDialogPanel::OnExit() {
     if (Place()) Curtain::HoldCopy(*Place());
     ClearVisualState();
     if (std::exchange(isSelectionGuideEligible, false)) Storage().SetInt(PREF_KEY_SELECTION_GUIDE, 1);
-    portraits->ReleaseAll();
     if (auto* controller = ServiceContainer::Find<IStoryPlaybackController>()) controller->OnPanelClosed();
 }
 
@@ -185,11 +163,8 @@ void StoryDialogPanel::TellLine(const StoryLinePresentedSignal& signal) {
                                : fmt::format("逐字开始 from={} to={}", from, dialogueText->CharacterCount()));
     ShowSpeakerName(speaker);
     UpdateBackground(tags);
-    portraits->StandAside(bgSlot->CurrentBgId().empty() && IsWindowBelow());
-    const bool isOverPage = !hiddenSeconds && bgSlot->CurrentBgId().empty();
-    if (!isOverPage) bystanders.Return();
-    portraits->ComeAfter(isOverPage && speaker.Art() ? bystanders.StepBack() : 0);
-    portraits->UpdatePortrait(speaker, StoryLineRules::ParseFaceTag(tags).value_or(""));
+    if (speaker.Art() && bgSlot->CurrentBgId().empty()) bystanders.StepBack();
+    portraits->Show(speaker, StoryLineRules::ParseFaceTag(tags).value_or(""));
     showcase->HandleShowItemTag(tags);
     if (hiddenSeconds)
         StartHideConversation(*hiddenSeconds);
@@ -219,11 +194,9 @@ void StoryDialogPanel::ShowSpeakerName(const StorySpeaker& speaker) {
     LogSpeaker(speaker, name);
 }
 
-// A new place begins empty. Where the story only gives way to what it lies over, whoever speaks stays.
 void StoryDialogPanel::UpdateBackground(StoryLineRules::Tags tags) {
     const std::optional<std::string> bgId = StoryLineRules::ParseBgTag(tags);
     if (!bgId || *bgId == bgSlot->CurrentBgId()) return;
-    if (!bgId->empty()) portraits->Clear();
     bgSlot->Show(*bgId, LocalizationPackKey());
     placeSign->node.SetActive(!bgId->empty());
     if (!bgId->empty()) placeSign->SetText(GetText(*bgId));

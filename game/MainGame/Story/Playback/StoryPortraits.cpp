@@ -3,7 +3,6 @@
 #include "MainGame/Common/Effects/WaveBubble.h"
 #include "MainGame/Common/People/FallbackAssetProvider.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Unicode.h"
@@ -15,7 +14,7 @@ namespace MainGame {
 
 namespace {
 
-constexpr float StepAsideSeconds = 0.25f, HopHeight = 12, HopSeconds = 0.1f;
+constexpr const char* SpecialSelf = "特殊账号Self";
 
 // "people/gaoyuan/smile" with another face, if that one has been drawn.
 std::string WithFace(const std::string& portrait, const std::string& face) {
@@ -23,9 +22,15 @@ std::string WithFace(const std::string& portrait, const std::string& face) {
     return Application::Current().Service<Sprites>().Has(wanted) ? wanted : portrait;
 }
 
-void Draw(Image& image, const SpriteRef& picture) {
-    image.SetSprite(picture);
-    image.TakeNativeSize();
+// "people/gaoyuan/", whatever his face.
+std::string PersonOn(const SpriteRef& portrait) {
+    return portrait ? portrait->name.substr(0, portrait->name.rfind('/') + 1) : "";
+}
+
+void Hop(Node& bust) {
+    constexpr float Height = 12, Seconds = 0.1f;
+    Tweens::Current().Kill(bust);
+    Sequence().Append(SlideToY(bust, Height, Seconds)).Append(SlideToY(bust, 0, Seconds));
 }
 
 }  // namespace
@@ -36,41 +41,29 @@ bool SpecialSelfPortraitEntry::Matches(const UserData& user) const {
     return matchType == SpecialSelfMatchType::Phone ? value == user.Phone : ParseInt(value) == user.PlayerId;
 }
 
-void StoryPortraits::OnBuilt() {
-    self = {.image = portraitImage_self, .direction = 1};
-    other = {.image = portraitImage_other, .direction = -1};
-}
-
 void StoryPortraits::Clear() {
-    self.person = other.person = "";
+    Show({}, "");
+    for (const Ref<Image>& slot : {portraitImage_self, portraitImage_other}) slot->SetSprite(SpriteRef());
     lastSpecialSelfEntry = nullptr;
-    UpdatePortrait({}, "");
-    Rock(false);
-    for (const Side* side : {&self, &other}) side->image->SetSprite(SpriteRef());
+    assetLoader.ReleaseAll();
 }
 
-void StoryPortraits::UpdatePortrait(const StorySpeaker& speaker, const std::string& face) {
+void StoryPortraits::Show(const StorySpeaker& speaker, const std::string& face) {
     loading.Stop();
     loadChanged(StoryLoad::Over);
     Wish wish = WishFor(speaker, face);
-    if (!wish.kind.empty()) {
-        Side& side = speaker.IsSelf() ? self : other;
-        loading =
-            Start(side.person == wish.person ? ChangeFace(&side, std::move(wish)) : BringIn(&side, std::move(wish)));
-        return;
-    }
-    for (const Side* side : {&self, &other}) side->image->node.SetActive(false);
+    if (wish.kind.empty()) return ShowOnly(nullptr);
+    loading = Start(Bring(speaker.IsSelf() ? portraitImage_self : portraitImage_other, std::move(wish)));
 }
 
 StoryPortraits::Wish StoryPortraits::WishFor(const StorySpeaker& speaker, const std::string& face) {
     if (const SpecialSelfPortraitEntry* special = speaker.IsSelf() ? UsableSpecialEntry() : nullptr) {
         const std::string& key = special->portraitReference.key;
-        return {key, key, "特殊账号Self", "matchValue=" + special->matchValue};
+        return {key, SpecialSelf, "matchValue=" + special->matchValue};
     }
     if (!speaker.Art()) return {};
     const std::string& key = speaker.Art()->halfLengthPhotoReference.key;
-    return {key.empty() ? speaker.id : key, WithFace(key, face), speaker.IsSelf() ? "主角" : "NPC",
-            "identity=" + speaker.id};
+    return {WithFace(key, face), speaker.IsSelf() ? "主角" : "NPC", "identity=" + speaker.id};
 }
 
 // Says once how it stands with the player's entry, and again when that changes.
@@ -97,89 +90,40 @@ const SpecialSelfPortraitEntry* StoryPortraits::UsableSpecialEntry() {
     return usable ? &*entry : nullptr;
 }
 
-// Somebody who stands there already keeps the old face until the new one has come, and nobody waits for that.
-Task StoryPortraits::ChangeFace(Side* side, Wish wish) {
-    const Node& bust = side->image->node;
-    const bool wasSpeaking = bust.Active() && bust.Place() > Opposite(*side).image->node.Place();
+// Whoever spoke before stays until the next one's picture is there, but not for a download. Nobody waits for a new
+// face.
+Task StoryPortraits::Bring(Ref<Image> slot, Wish wish) {
+    constexpr double Blink = 0.15;  // what lies on the phone is there by then
+    const bool isThere = slot->node.Active() && wish.picture.starts_with(PersonOn(slot->Shown()));
     const AssetHandle<Sprite> load = assetLoader.LoadAssetAsync(AssetReference<Sprite>{wish.picture});
-    Arrange(*side);
-    if (!wasSpeaking) loadChanged(StoryLoad::Applied);
-    co_await load.Wait();
-    if (load.Result()) Draw(*side->image, load.Result());
-}
-
-// Whoever spoke before somebody else stays until that one is there, too, but not for a download.
-Task StoryPortraits::BringIn(Side* side, Wish wish) {
-    const AssetHandle<Sprite> load = assetLoader.LoadAssetAsync(AssetReference<Sprite>{wish.picture});
-    if (load.Valid() && !load.Done()) {
+    if (load.Valid() && !load.Done() && !isThere) {
         Log::Info("[StoryDialogPanel] 立绘加载中({}): {} frame={}", wish.kind, wish.subject, FrameNumber());
         loadChanged(StoryLoad::Begun);
+        if (!co_await Until([load] { return load.Done(); }, Blink)) ShowOnly(nullptr);
     }
-    constexpr double Blink = 0.15;  // what lies on the phone is there by then
-    const auto vacate = [side] {
-        side->person.clear();
-        side->image->node.SetActive(false);
-    };
-    if (!co_await Until([load] { return !load.Valid() || load.Done(); }, Blink)) vacate();
     co_await load.Wait();
 
-    if (load.Result())
-        Draw(*side->image, load.Result());
-    else if (lastSpecialSelfApplied && side == &self)
-        Log::Warning("[StoryDialogPanel] 特殊账号 Self 形象加载失败（{}），回退兜底", wish.subject);
-    if (!load.Result() &&
-        !FallbackAssetProvider::TryApplyFallback(side->image.Get(), CharacterAssetType::HalfLengthPhoto,
-                                                 FallbackAssetProvider::Size::Native)) {
-        vacate();
-        co_return loadChanged(StoryLoad::Over);
+    if (load.Result()) {
+        slot->SetSprite(load.Result());
+        slot->TakeNativeSize();
+    } else {
+        if (wish.kind == SpecialSelf)
+            Log::Warning("[StoryDialogPanel] 特殊账号 Self 形象加载失败（{}），回退兜底", wish.subject);
+        if (!FallbackAssetProvider::TryApplyFallback(slot.Get(), CharacterAssetType::HalfLengthPhoto,
+                                                     FallbackAssetProvider::Size::Native))
+            slot = nullptr;
     }
-    side->person = wish.person;
-    Arrange(*side);
-    loadChanged(StoryLoad::Applied);
+    ShowOnly(slot.Get());
+    loadChanged(slot && !isThere ? StoryLoad::Applied : StoryLoad::Over);
 }
 
-void StoryPortraits::Arrange(const Side& speaking) {
-    const Side& listening = Opposite(speaking);
-    const bool areTwo = !listening.person.empty();
-    const float share = isAside ? asideScale / speakerScale : 1, distance = isAside ? asideApart : apart;
-    if (areTwo)
-        Place(listening, {listening.direction * distance, Floor() - listenerDrop * share}, listenerScale * share,
-              listenerTint);
-    Place(speaking, {areTwo || isAside ? speaking.direction * distance : 0, Floor()}, speakerScale * share, Color());
-    Node& front = speaking.image->node;
-    front.SetPlace(-1);
-    // He grows as he rises from the side, so that his coat always reaches the board.
-    if (front.Layout().position.y < Floor() - asideDrop / 2)
-        SlideToY(front, Floor(), StepAsideSeconds);
-    else
-        Sequence()
-            .Append(SlideToY(front, Floor() + HopHeight, HopSeconds))
-            .Append(SlideToY(front, Floor(), HopSeconds));
-    Rock(!speaking.person.starts_with("people/") && &speaking == &other);
-}
-
-// Who is no bust, but a horse of the carousel, never stands still.
-void StoryPortraits::Rock(bool value) {
-    if (!Changes(isRocking, value)) return;
-    auto* rocking = node.Get<WaveBubble>();
-    if (rocking) value ? rocking->Play() : rocking->Stop();
-}
-
-// Who was out of sight fades in on the spot; the others step there.
-void StoryPortraits::Place(const Side& side, glm::vec2 position, float scale, Color tint) {
-    Node& bust = side.image->node;
-    Tweens::Current().Kill(bust);
-    const bool comes = !bust.Active();
-    if (comes) {
-        bust.SetAnchoredPosition(position);
-        bust.SetScale(scale);
-        side.image->SetColor(tint.WithAlpha(0));
-        bust.SetActive(true);
-    }
-    SlideToX(bust, position.x, StepAsideSeconds);
-    if (position.y != Floor()) SlideToY(bust, position.y, StepAsideSeconds);
-    ScaleTo(bust, scale, StepAsideSeconds);
-    ColorTo(*side.image, tint, StepAsideSeconds).SetDelay(comes ? othersGo : 0);
+void StoryPortraits::ShowOnly(const Image* speaking) {
+    for (const Ref<Image>& slot : {portraitImage_self, portraitImage_other})
+        slot->node.SetActive(slot.Get() == speaking);
+    // Who is no bust, but a horse of the carousel, never stands still.
+    const bool isBust = !speaking || speaking->Shown()->name.starts_with("people/");
+    if (auto* rocking = node.Get<WaveBubble>()) rocking->SetEnabled(!isBust);
+    if (speaking) Hop(speaking->node);
 }
 
 REGISTER(StoryPortraits)

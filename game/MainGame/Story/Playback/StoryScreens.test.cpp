@@ -86,11 +86,8 @@ TEST_F(StoryScreens, ANewSpeakerHoldsTheTapsANewFaceDoesNot) {
     stage.TapNow("continue");
     EXPECT_EQ(Words().text, "c");
     EXPECT_EQ(Bust("self"), "people/seeker-woman/smile");
-    const auto isBelow = [&](const char* person) {
-        const Box name = ScreenBox(stage["speaker"].node), body = ScreenBox(stage[person].node);
-        return std::abs(name.Centre().x - body.Centre().x) < body.Size().x / 2;
-    };
-    EXPECT_TRUE(isBelow("portraits/self") && !isBelow("portraits/other"));
+    const Box name = ScreenBox(stage["speaker"].node), body = ScreenBox(stage["portraits/self"].node);
+    EXPECT_LT(std::abs(name.Centre().x - body.Centre().x), body.Size().x / 2) << "it lies on his chest";
     NextLine();
     EXPECT_EQ(stage["speaker"].Text(), "nobody");
     EXPECT_FALSE(stage.Has("portraits/self") || stage.Has("portraits/other"));
@@ -116,7 +113,7 @@ TEST_F(StoryScreens, NobodyGoesBeforeTheNextSpeakerIsThereUnlessThatTakesLong) {
     EXPECT_EQ(Bust("other"), "people/tiancheng/smile");
     NextLine();
     stage.Run(0.5);
-    EXPECT_TRUE(stage.Has("portraits/other")) << "he listens";
+    EXPECT_TRUE(stage.Has("portraits/self") && !stage.Has("portraits/other"));
 
     // One whose picture is slow to come is not taken for whoever spoke before.
     auto& entries = Panel().node.InSubtree<StoryPortraits>()->specialSelfPortraits;
@@ -234,7 +231,7 @@ TEST_F(StoryScreens, WhoTalksIsNotSeenASecondTimeOnThePageBelow) {
     EXPECT_EQ(figure.color.alpha, 0);
     NextLine();
     stage.Run(0.5);
-    EXPECT_TRUE(isSeen() && stage["shade"].As<CanvasGroup>().Alpha() == 0) << "the stage is his, in the light";
+    EXPECT_EQ(stage["shade"].As<CanvasGroup>().Alpha(), 0) << "the stage is in the light";
     stage.Run(1.5);
     EXPECT_EQ(figure.color.alpha, 0);
     Panel().ClosePage();
@@ -242,7 +239,7 @@ TEST_F(StoryScreens, WhoTalksIsNotSeenASecondTimeOnThePageBelow) {
     EXPECT_TRUE(isSeen());
 }
 
-TEST_F(StoryScreens, WhoTalksFadesInWhenHeHasLeftThePageBelow) {
+TEST_F(StoryScreens, WhoTalksIsNeverSeenTwiceNorMissing) {
     Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"zsf"});
     const FigureView& figure = stage.See("GetClientWindow/gaoyuan").As<FigureView>();
     for (const std::string before : {"", "narration\n", "… # hideConversation:1\n"}) {
@@ -282,26 +279,6 @@ TEST_F(StoryScreens, WhoTalksInAPlaceOfHisOwnIsGoneBeforeThePageBelowIsSeen) {
     for (; Panel().node.Active(); stage.Frame())
         ASSERT_TRUE(stage["StoryDialogPanel"].As<CanvasGroup>().Alpha() == 1 ||
                     stage["StoryDialogPanel/content"].As<CanvasGroup>().Alpha() == 0);
-}
-
-TEST_F(StoryScreens, WhoTalksStandsAsideForAWindowOnlyUntilItCloses) {
-    stage.Open("GetHealthWindow");
-    Play("@zsf one\n@zsf two");
-    const auto size = [&] {
-        stage.Run(0.5);
-        return stage["portraits/other"].node.Scale().x;
-    };
-    const float aside = size();
-    ASSERT_TRUE(stage.RunUntil([] { return !Panel().IsTyping() && !Panel().IsInputGated(); }));
-    Panels::Close(PanelType::GetHealthWindow);
-    stage.TapNow("continue");
-    const auto edge = [&](const char* part, bool upper) {
-        const Node& node = stage[part].node;
-        return (node.ToWorld() * glm::vec4(0, upper ? node.Area().max.y : node.Area().min.y, 0, 1)).y;
-    };
-    for (int frame = 0; frame < 30; ++frame, stage.Frame())
-        ASSERT_LE(edge("portraits/other", false), edge("board", true)) << "he floats in frame " << frame;
-    EXPECT_GT(size(), aside * 1.5f);
 }
 
 // The finger drums on the very spot where the answers appear.
