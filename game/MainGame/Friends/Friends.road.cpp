@@ -72,10 +72,9 @@ ROAD("friends-roster") {
     });
     player.LogInAs(Rich).Tap("friendsTab").Picture("cards").Tap("总览切换").Picture("faces").Tap("林纯伊");
     ChooseArea(player, "lcy", 2);
-    player.See("林纯伊");
-    player.Picture("customers-faces").Tap("toggle_friend");
     player.CheckEqual(player["txt_num"].Text(), "1", "friends without an area");
-    player.Tap("toggle_client").Tap("总览切换");
+    player.Tap("toggle_client").See("林纯伊");
+    player.Picture("customers-faces").Tap("总览切换");
     const auto isAbove = [&](const char* one, const char* other) {
         return player.Middle(one).y > player.Middle(other).y;
     };

@@ -284,13 +284,6 @@ TEST(FriendsArea, IsSetOnlyWhenTheServerHasIt) {
     EXPECT_EQ(placed, std::vector({Known("jmy").relationId, Known("wdt").relationId, Known("zsf").relationId}));
 }
 
-TEST(FriendsArea, LeavesThePlayerWhereTheNewCustomerIs) {
-    GameStage stage;
-    Arrange(stage, Rich, "jmy", RelationStatus::Customer, RelationZone::None, 0);
-    stage.LogInAs(Rich).Tap("friendsTab").Tap("FriendsClientsWindow/姜民宇").Tap("toggle_left").Tap("confirm");
-    stage.Gone("ChoiceDownlineAreaWindow").See("FriendsClientsWindow/姜民宇");
-}
-
 TEST(FriendsArea, ComesBeforeAnInvitationAndAlsoForAMemberWhoHasNone) {
     GameStage stage;
     Arrange(stage, Rich, "wdt", RelationStatus::Downline, RelationZone::None, 0);

@@ -6,7 +6,6 @@
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendRules.h"
-#include "MainGame/Friends/FriendScreens.h"
 #include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Toggle.h"
@@ -42,15 +41,6 @@ void FriendsClientsWindow::OnStart() {
     GuideItemAnchorUtility::EnsureAnchor(&toggleClient->node, TAB_CLIENT_ANCHOR);
     toggleClient->changed.Add(
         {this, [this](bool on) { SwitchDataSource(on ? DataSource::Client : DataSource::Friend); }});
-    FriendScreenEvents::Current().OnZoneSet.Add({this, &FriendsClientsWindow::ShowNewCustomer});
-}
-
-// He has left the friends' tab, where the player would come back to.
-void FriendsClientsWindow::ShowNewCustomer(int32_t relationId) {
-    const FriendViewData* placed = FriendDataCache::Current().TryGet(relationId);
-    if (!placed || placed->status != RelationStatus::Customer) return;
-    SwitchDataSource(DataSource::Client);
-    TryScrollToTarget(std::to_string(relationId));
 }
 
 void FriendsClientsWindow::SwitchDataSource(DataSource source) {

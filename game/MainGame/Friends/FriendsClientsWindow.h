@@ -47,7 +47,6 @@ protected:
     bool IsSorted() const override { return dataSource == DataSource::Client; }
 
 private:
-    void ShowNewCustomer(int32_t relationId);
     void ShowFriends(FriendCardList& list);
     void ShowClients(FriendCardList& list, int32_t zone);
     void FillList(FriendCardList& list, std::vector<FriendViewData> records);
