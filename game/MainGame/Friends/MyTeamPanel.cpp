@@ -10,7 +10,6 @@
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/RankLevelConfig.h"
-#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Reminders/RedDotNodeKeys.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryPendingService.h"
@@ -64,7 +63,7 @@ void MyTeamPanel::OnStart() {
 
 void MyTeamPanel::OnEnter() {
     shown.Open(*this, &MyTeamPanel::Render,
-               {FriendDataCache::Current(), UserDataService::Current(), DispatchDataService::Current().StateChanged,
+               {FriendDataCache::Current(), DispatchDataService::Current().StateChanged,
                 TrainingDataCache::Current().FriendSlotsChanged, RankLevelConfig::Current()});
     BuildView();
     // Until it is known how the last battle has ended, another would be fought for nothing.
@@ -172,16 +171,6 @@ void MyTeamPanel::ApplyInfoStats(const FriendViewData* relation) {
     text_iqNum->SetText(relation ? whole(relation->iq) : "");
     text_eqNum->SetText(relation ? whole(relation->eq) : "");
     text_aqNum->SetText(relation ? whole(relation->aq) : "");
-    const auto challenge = relation ? FriendDataService::ChallengeOf(*relation) : std::nullopt;
-    const auto showTest = [&](Label& own, Label& theirs, std::string_view category) {
-        const bool isTested = challenge && relation->category == category;
-        own.SetText(isTested ? whole(challenge->mine) + "/" : "");
-        for (Label* label : {&own, &theirs})
-            label->SetColor(!isTested ? plainColor : challenge->IsEnough() ? enoughColor : lackingColor);
-    };
-    showTest(*ownIq, *text_iqNum, "iq");
-    showTest(*ownEq, *text_eqNum, "eq");
-    showTest(*ownAq, *text_aqNum, "aq");
 }
 
 void MyTeamPanel::RefreshRedDots() {

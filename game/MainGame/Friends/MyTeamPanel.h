@@ -43,9 +43,8 @@ public:
 
     DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_description, text_affection,
              text_affectionLabel, img_affectionProgress, roadSteps, text_team, text_influenceNum, text_iqNum,
-             text_eqNum, text_aqNum, ownIq, ownEq, ownAq, plainColor, enoughColor, lackingColor, giftButton, btnAttack,
-             btnUpgrade, whereabouts, storyRedDot, messageRedDot, OnGiftClicked, OnAttackClicked, OnUpgradeClicked,
-             OnMessageClicked, OnStoryClicked, OnDispatchClicked)
+             text_eqNum, text_aqNum, giftButton, btnAttack, btnUpgrade, whereabouts, storyRedDot, messageRedDot,
+             OnGiftClicked, OnAttackClicked, OnUpgradeClicked, OnMessageClicked, OnStoryClicked, OnDispatchClicked)
 
 protected:
     void OnStart() override;
@@ -88,8 +87,6 @@ private:
     Ref<ProgressBar> img_affectionProgress;
     std::vector<Ref<Node>> roadSteps;  // one for each status; each shows once it has been reached
     Ref<Label> text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum;
-    Ref<Label> ownIq, ownEq, ownAq;               // the player's, before the one that is tested: "8/" 12
-    Paint plainColor, enoughColor, lackingColor;  // the last two for that one
     Ref<Button> giftButton, btnAttack, btnUpgrade;
     Ref<RedDotComponent> storyRedDot, messageRedDot;
     Ref<Whereabouts> whereabouts;
