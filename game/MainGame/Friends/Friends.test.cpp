@@ -152,13 +152,10 @@ TEST(FriendsGift, IsGivenOnceWhateverBecomesOfItsAnswer) {
     BagDataCache::Current().MarkDirty();
     stage.Tap("btn_gift").See("refreshing");
     EXPECT_NEAR(stage.Middle("refreshing").x, stage.Middle("GiftPanel").x, 1);
-    const Button& send = stage["send"].As<Button>();
-    EXPECT_EQ(send.sprite, send.disabledSprite) << "there is nothing to give yet";
-    EXPECT_FALSE(stage["txt_quantity"].Visible()) << "so one of one is no choice";
+    EXPECT_EQ(stage["txt_quantity"].Text(), "1/1");
     stage.Tap("send").SeeToast("请先选择礼物");
     stage.See("gifts/gift_02101");
     EXPECT_FALSE(stage.Has("refreshing"));
-    EXPECT_NE(send.sprite, send.disabledSprite);
 }
 
 // ---- The relation's own screen

@@ -184,16 +184,7 @@ void GiftPanel::ShowState() {
     checking->SetActive(previewPending && !sending);
     WaitsFor(*sendButton, FriendDataService::Current().gifts, selectedItemCode, Alike::WaitToo);
     sendButton->SetInteractable(selectedQuantity > 0 && !previewPending && !sending);
-    ShowWhetherChosen();
     ShowForecast();
-}
-
-// With nothing to give the button is as grey as any that waits, but a tap on it says why. How many is no question yet.
-void GiftPanel::ShowWhetherChosen() {
-    const std::string grey = sendButton->disabledSprite;
-    const bool isChosen = !selectedItemCode.empty();
-    quantityRow->SetAlpha(isChosen ? 1 : 0);
-    sendButton->SetSprites(isChosen ? "ui/button-primary" : grey, isChosen ? "ui/button-primary-pressed" : grey, grey);
 }
 
 // What the chosen gifts will do, or why they cannot be given.
@@ -214,7 +205,7 @@ void GiftPanel::ShowForecast() {
 
 // A locked panel has no quantity, and says why in place of the forecast.
 void GiftPanel::OnSendClicked() {
-    if (sending || face->MustWait()) return;
+    if (sending) return;
     if (selectedItemCode.empty()) return Toast("请先选择礼物");
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     if (previewPending || selectedQuantity < 1 || !relation) return;

@@ -36,8 +36,8 @@ struct GiftLimit {
 class GiftPanel : public BasePanel {
 public:
     DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, forecastText,
-             metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, quantityRow, sendButton,
-             checking, OnSendClicked)
+             metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, sendButton, checking,
+             OnSendClicked)
 
     const std::string& ChosenGift() const { return selectedItemCode; }  // its code; none while they load
 
@@ -56,7 +56,6 @@ private:
     void BindQuantityRange(int32_t most);  // 0 locks the panel
     void SetQuantity(int32_t quantity);
     void ShowState();
-    void ShowWhetherChosen();
     void ShowForecast();
 
     void OnSendClicked();
@@ -76,7 +75,6 @@ private:
     Ref<Button> plusButton, minusButton;
     Ref<Slider> quantitySlider;
     Ref<Label> quantityText;
-    Ref<CanvasGroup> quantityRow;
     Ref<Button> sendButton;
     Ref<Node> checking;  // on that button, until the server has said how many may be given
 
