@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "MainGame/Common/UntilScreenIsClear.h"
-#include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
@@ -99,7 +98,6 @@ Task TryPlayFirstFailTutorial(std::string category) {
     if (!PlayTutorialStory())
         co_return Log::Warning("[PromoteBattlePanel][FAIL-PATH] 引导剧情启动失败/被拒 → 不写标记，fail 节点保持显示。");
     storage.SetInt(TutorialPlayedKey, 1);
-    co_await Until([] { return !HubMoment::IsStoryPlaying(); });
 }
 
 }  // namespace MainGame::ConvertFailure

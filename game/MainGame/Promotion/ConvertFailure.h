@@ -17,7 +17,7 @@ std::string GapText(const std::string& name, double current, double required, do
 std::string BuildFailReasonText(const FriendConvertUnifiedResult& result);  // a line for each reason; never empty
 std::string BuildFailGapsText(const FriendConvertUnifiedResult& result);    // a line for each amount that is missing
 
-// Where to get stronger: once as a story, when no pop-up is in the way, then as a toast. It is over when the story is.
+// Where to get stronger: once as a story, when no pop-up is in the way, then as a toast.
 Task TryPlayFirstFailTutorial(std::string category);
 
 }  // namespace MainGame::ConvertFailure

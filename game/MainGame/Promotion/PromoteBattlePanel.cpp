@@ -317,21 +317,17 @@ FriendConvertUnifiedResult PromoteBattlePanel::MakeDebugResult() const {
 
 void PromoteBattlePanel::ShowConvertResult(const FriendConvertUnifiedResult& result) {
     if (result.converted) return ShowSuccess(result.toStatus);
-    Start(ShowDefeat(result));
+    ShowDefeat(result);
 }
 
-// He sees the doubts come back and the bar ebb away. A talk about it comes before the window that says what was
-// missing.
-Task PromoteBattlePanel::ShowDefeat(FriendConvertUnifiedResult result) {
-    constexpr double ALook = 1;
+void PromoteBattlePanel::ShowDefeat(const FriendConvertUnifiedResult& result) {
     scene->ShowDefeat();
     for (const auto& person : {opponent, challenger}) PlayMood(person, "难过");
     PlaySound("battle_lost");
-    co_await Seconds(ALook);
-    const bool lessonsHelp = !result.challengePassed;  // they win no heart
-    if (lessonsHelp && !debugSkipConvertRequest) co_await ConvertFailure::TryPlayFirstFailTutorial(result.category);
     ShowFailure(ConvertFailure::IsClose(result) ? "还差一点" : "稍后再谈", ConvertFailure::BuildFailReasonText(result),
                 ConvertFailure::BuildFailGapsText(result));
+    const bool lessonsHelp = !result.challengePassed;  // they win no heart
+    if (lessonsHelp && !debugSkipConvertRequest) Start(ConvertFailure::TryPlayFirstFailTutorial(result.category));
 }
 
 void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {

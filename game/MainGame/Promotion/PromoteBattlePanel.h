@@ -66,7 +66,7 @@ private:
 
     void ShowConvertResult(const FriendConvertUnifiedResult& result);
     void ShowSuccess(int32_t toStatus);
-    Task ShowDefeat(FriendConvertUnifiedResult result);
+    void ShowDefeat(const FriendConvertUnifiedResult& result);
     void ShowFailure(const std::string& titleKey, const std::string& reasons, const std::string& gaps);
     void OnSuccessClicked();
     void OnCloseClicked();

@@ -344,12 +344,9 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     const std::string test = stage.See("abilityTest").Text();
     EXPECT_FALSE(stage.Has("heartTest")) << "her heart is full";
     FightBattle(stage);
-    for (int i = 0; i < 200 && stage["Slider/Fill"].As<Image>().fill > 0; ++i) stage.Run(0.05);
-    EXPECT_FALSE(stage.Has("StoryDialogPanel")) << "the bar ebbs away before his eyes";
+    stage.See("txt_failGap");
     stage.See("StoryDialogPanel");
-    stage.Run(1);
-    EXPECT_FALSE(stage.Has("btn_fail")) << "one thing at a time";
-    stage.ReadStory().See("txt_failGap");
+    stage.ReadStory();
     EXPECT_EQ(stage["fail/title"].Text(), "稍后再谈") << "20 are needed";
     EXPECT_EQ(stage["Slider/Fill"].As<Image>().fill, 0) << "nothing has been reached";
     const Figure& lost = *stage["PromoteBattlePanel/opponent"].node.InSubtree<FigureView>()->Player();
