@@ -5,7 +5,6 @@
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
-#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/StarPromotionService.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -31,8 +30,8 @@ public:
 
     DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
              itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
-             starsNow, starsNext, examHint, teamRequirement, promised, glory, confetti, OnSubmitClicked,
-             OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
+             starsNow, starsNext, examHint, promised, glory, confetti, OnSubmitClicked, OnGoDNumClicked,
+             OnGoClassClicked, OnGoExamClicked)
 
 protected:
     void OnEnter() override {
@@ -75,7 +74,6 @@ private:
     std::vector<std::string> starIcons;  // by star
     std::string finishSprite, unfinishedSprite;
     Ref<Control> starsNow, starsNext;
-    Ref<Node> teamRequirement;  // hidden while nothing is asked of the team
     Ref<Label> examHint;
     Ref<Node> promised, glory;  // what surrounds the next badge, and one that has just been won
     Ref<Particles> confetti;
@@ -104,8 +102,6 @@ void PromoteWindow::Render() {
 }
 
 void PromoteWindow::RenderRequirements(const StarPromotionProgressModel& progress) {
-    const bool asksOfTeam = progress.districtDRequired > 0 || progress.downlineRequiredCount.value_or(0) > 0;
-    teamRequirement->SetActive(asksOfTeam || !progress.downlineReady);
     dNumLabelText->SetText(Fill(GetText("销量D数达到{{num}}"), {{"num", progress.districtDRequired}}));
     itemDNum.valueText->SetText(Format("{0}/{1}", progress.districtDLeft, progress.districtDRight));
     itemClass.valueText->SetText(Format("{0}/{1}", progress.trainingCompleted, progress.trainingRequired));
@@ -124,9 +120,6 @@ void PromoteWindow::RenderEmpty() {
     for (const Ref<Control>& stars : {starsNow, starsNext}) stars->SetText("--");
     for (const Ref<Image>& icon : {iconNow, iconNext}) icon->SetAlpha(Unknown);
     for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
-    // Nothing is asked of a beginner's team, and a line that goes at once would make the window jump.
-    const UserData* player = UserDataService::Current().Profile();
-    teamRequirement->SetActive(!player || player->StarLevel > 1);
     ApplyItem(itemDNum, {});
     ApplyItem(itemClass, {});
     ApplyItem(itemExam, {.goInteractable = false});

@@ -423,19 +423,6 @@ TEST(StarPromotion, AQuizThatIsNotPassedIsGradedAndAnErrorIsNot) {
     EXPECT_TRUE(stage.RunUntil([&] { return TrainingDataCache::Current().PromotionLoaded(); }));
 }
 
-TEST(PromoteWindow, KeepsItsSizeWhenItsConditionsCome) {
-    for (const char* player : {Returning, Rich}) {
-        GameStage stage;
-        stage.LogInAs(player).server.Delay("/game/star/promotion/progress", 3s);
-        stage.Open("PromoteWindow").Run(1);
-        const glm::vec2 size = stage["PromoteWindow/window"].node.Size();
-        ASSERT_EQ(stage["classValue"].Text(), "--");
-        stage.Run(4);
-        EXPECT_NE(stage["classValue"].Text(), "--");
-        EXPECT_EQ(stage["PromoteWindow/window"].node.Size().y, size.y) << player;
-    }
-}
-
 TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     GameStage stage;
     stage.LogInAs(Rich);
@@ -495,7 +482,7 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.Await("the next star", [&] { return stage.Has("iconNext") && stage.Middle("iconNext") == next; });
 
     reopen([](auto& rich) { rich.starLevel = 1; });
-    EXPECT_TRUE(stage.Has("classValue") && !stage.Has("dValue")) << "of a team without a D nothing is asked yet";
+    EXPECT_EQ(stage["dMet"].As<Image>().sprite, "ui/check-on") << "of a team nothing is asked yet";
     EXPECT_EQ(reopen([](auto& rich) { rich.starLevel = 7; }), "");
     EXPECT_TRUE(stage.Has("highest"));
 
