@@ -146,17 +146,6 @@ TEST_F(Team, ADispatchGoesOnWhenItsWindowIsClosedAndThePhoneSleeps) {
     EXPECT_TRUE(stage["btn_go"].Interactable());
 }
 
-TEST_F(Team, WhoIsBackWithRewardsWearsAMarkOnTheLargeCard) {
-    OpenDispatch();
-    stage.Tap("btn_go").See("txt_time");
-    stage.Tap("DispatchWindow/close").Gone("DispatchWindow");
-    if (!stage.Has("statusObject")) stage.Tap("switch_detail");
-    EXPECT_FALSE(stage.Has("returned"));
-    stage.Skip(3h);
-    stage.See("高远/returned");
-    EXPECT_EQ(stage.All("returned").size(), 1u);
-}
-
 TEST_F(Team, WhatTheServerDidIsNoFailureBecauseItsAnswerWasLost) {
     stage.server.Cut("/game/friend/d-collision");
     stage.Tap("btn_claim").See("TeamGetGWTipPanel");

@@ -68,7 +68,6 @@ void TeamElementDetailItem::Setup(const FriendViewData& data) {
 void TeamElementDetailItem::Setup(const TeamViewData& member) {
     TeamElementItem::Setup(member);
     const bool hasReturned = member.status == DispatchDataService::ReadyToClaim;
-    returnedMark->SetActive(hasReturned);
     if (member.isDispatching && !hasReturned) statusObject->Show("派遣中", member.remainSeconds);
 }
 

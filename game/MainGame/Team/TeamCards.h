@@ -42,13 +42,12 @@ public:
     void Setup(const TeamViewData& member) override;
     void Reset() override;
     static std::string_view StatusLabelKeyOf(int32_t status);  // empty for a friend
-    DESCRIBE(TeamElementDetailItem, TeamElementItem, statusObject, statusLabelRoot, statusLabel, returnedMark)
+    DESCRIBE(TeamElementDetailItem, TeamElementItem, statusObject, statusLabelRoot, statusLabel)
 
 private:
     Ref<RelationStatusLine> statusObject;
     Ref<Node> statusLabelRoot;
     Ref<Label> statusLabel;
-    Ref<Node> returnedMark;  // back from a dispatch, with what it has brought
 };
 
 // A face and a name.
