@@ -278,6 +278,7 @@ private:
         Attend();
         TeamSteps::TakeRewards(player, [&] { player.Tap("btn_go"); });
         Attend();
+        player.Tap("DispatchWindow/close");
     }
 
     void UpgradeEquipment() {

@@ -259,7 +259,7 @@ TEST_F(FriendStories, AFinishedTrainingIsToldOfAlsoWhenItsPushIsLost) {
     EXPECT_EQ(Played(), Titles{"vad首次培训完成"});
 }
 
-TEST_F(FriendStories, NoOtherPlaceIsSeenBetweenTheRewardsOfAJourneyAndItsStory) {
+TEST_F(FriendStories, AJourneyIsToldOfAfterItsRewards) {
     Unplay(Rich, {"vad首次未获得D", "vad首次获得D"});
     stage.server.Edit(Rich, [](auto&, localserver::Player& account) {
         const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);
@@ -267,8 +267,9 @@ TEST_F(FriendStories, NoOtherPlaceIsSeenBetweenTheRewardsOfAJourneyAndItsStory) 
     });
     stage.LogInAs(Rich).Open("DispatchWindow", PanelRelationParam{Relation("zsf")});
     TeamSteps::TakeRewards(stage, [this] { stage.Tap("btn_go"); });
-    EXPECT_FALSE(stage.Has("DispatchWindow"));
     stage.See("StoryDialogPanel");
+    stage.ReadStory();
+    EXPECT_EQ(stage.See("btn_go").Text(), "派遣") << "the next one is offered";
 }
 
 TEST_F(FriendStories, AStoryWhoseGateStaysShutIsOfferedAgain) {

@@ -48,7 +48,6 @@ const std::string Zsf = "zsf", Ltc = "ltc";
 const std::string TipStory = "告诉玩家需要提升好感度";
 const std::string LtcZoneStory = "雷天成成为客户选择分区后";
 const std::string FirstTrainingStory = "vad首次培训完成";
-const std::string FirstNoDStory = "vad首次未获得D", FirstDStory = "vad首次获得D";
 constexpr std::string_view DownlineAfterPending = "ZsfDownlineAfterPending",
                            FirstTrainingPending = "ZsfFirstTrainingPending",
                            FirstTrainingPlayed = "ZsfFirstTrainingStoryPlayed",
@@ -512,14 +511,9 @@ void FriendStoryPlayer::MarkZsfDFirst(int32_t relationId) {
     Log::Info("[FriendStoryPlayer] vad本次派遣获得D，置位待播标记（奖励窗口关闭后播放）");
 }
 
-bool FriendStoryPlayer::IsDispatchStoryDue() const {
-    return (PendingZsfNoDFirst && !HasPlayedOrCompleted(FirstNoDStory)) ||
-           (PendingZsfDFirst && !HasPlayedOrCompleted(FirstDStory));
-}
-
 void FriendStoryPlayer::TryPlayZsfNoDFirstStory() {
     if (!std::exchange(PendingZsfNoDFirst, false)) return;
-    Queue({.storyId = FirstNoDStory,
+    Queue({.storyId = "vad首次未获得D",
            .priority = 100,
            .oneShotKey = FirstNoDPlayed,
            .logLine = "vad首次派遣未获得D，播放引导培训剧情"});
@@ -527,7 +521,7 @@ void FriendStoryPlayer::TryPlayZsfNoDFirstStory() {
 
 void FriendStoryPlayer::TryPlayZsfDFirstStory() {
     if (!std::exchange(PendingZsfDFirst, false)) return;
-    Queue({.storyId = FirstDStory,
+    Queue({.storyId = "vad首次获得D",
            .priority = 100,
            .oneShotKey = FirstDPlayed,
            .logLine = "vad首次派遣获得D，播放祝贺剧情"});

@@ -70,7 +70,6 @@ public:
     void TryPlayZsfDispatchIntro(std::string_view friendCode, int32_t status);  // a detail screen opens
     void MarkZsfNoDFirst(int32_t relationId);                                   // a dispatch was claimed, without D
     void MarkZsfDFirst(int32_t relationId);                                     // or with
-    bool IsDispatchStoryDue() const;                                            // then he tells of that journey
     void TryPlayZsfNoDFirstStory();                                             // both when its reward window closes
     void TryPlayZsfDFirstStory();
     void TryPlayZsfFirstTrainingStory();

@@ -57,8 +57,6 @@ void PresentClaim(const DispatchFinishContext& claim) {
     using namespace DispatchRewardEntries;
     if (!claim.PreClaimedResult) return ToastInTurn("奖励已经收好，去背包里看看吧");
     MarkFirstDispatchStory(claim.RelationId, *claim.PreClaimedResult);
-    // It would offer the next place for a moment, just before he tells of this one.
-    if (FriendStoryPlayer::Current().IsDispatchStoryDue()) Panels::Close(PanelType::DispatchWindow);
     RareItemObtainPresenter::PresentThenShow(ToObtainedEntries(Collect(*claim.PreClaimedResult)),
                                              PanelType::DispatchFinishWindow, claim);
 }

@@ -67,7 +67,7 @@ Task DispatchWindow::RefreshRoutine() {
     UpdateButton();
     while (std::exchange(refreshQueued, false)) co_await DispatchDataService::Current().AwaitAuthoritative(true);
     refreshInFlight = false;
-    if (Panels::IsPresent(PanelKey())) ShowCache();  // one that leaves stays as it is
+    ShowCache();
 }
 
 const ActiveDispatchModel* DispatchWindow::FindMine() const {
