@@ -28,7 +28,7 @@ TEST(FriendsChat, AFailureBringsBackItsOwnQuestionOnly) {
 
     stage.server.Refuse(ChatPath, "");
     stage.server.Delay(ChatPath, 3s);
-    stage.Tap("Selection_2").See("typing");
+    stage.Tap("Selection_2").See("sending");
     EXPECT_FALSE(stage.Has("Selection_1"));
     stage.Tap("btn_back").Tap("高远");
     const std::string own = stage.See("Selection_1/txt_content").Text();
@@ -47,28 +47,24 @@ TEST(FriendsChat, ARefusalIsSeenInANewWindowToo) {
     stage.LogInAs(Returning).Open("MainMessageWindow").Tap("雷天成");
     stage.server.Refuse(ChatPath, "");
     stage.server.Delay(ChatPath, 5s);
-    stage.Tap("Selection_2").See("typing");
+    stage.Tap("Selection_2").See("sending");
     UIManager::Instance()->ReleasePanel("MainMessageWindow");  // as a venue does
     stage.Run(0.5);
-    stage.Open("MainMessageWindow").Tap("雷天成").See("typing");
+    stage.Open("MainMessageWindow").Tap("雷天成").See("sending");
     stage.SeeToast("回答失败，请重试").See("Selection_2", 1);
 }
 
-TEST(FriendsChat, ThePlayersWordsStandThereAtOnceUnlessTheyAreRefused) {
+TEST(FriendsChat, ThePlayersWordsStandThereOnceTheServerHasThem) {
     GameStage stage;
     stage.LogInAs(Returning).Open("MainMessageWindow").Tap("雷天成");
     const std::string words = stage.See("Selection_1/txt_content").Text();
     const size_t before = Bubbles(stage);
-    stage.server.Refuse(ChatPath, "");
     stage.server.Delay(ChatPath, 3s);
-    stage.Tap("Selection_1").Run(0.1);
-    EXPECT_EQ(Bubbles(stage), before + 1);
-    EXPECT_TRUE(stage.Has("bubbles/" + words));
-    stage.SeeToast("回答失败，请重试").Run(0.1);
+    stage.Tap("Selection_1").Run(1);
     EXPECT_EQ(Bubbles(stage), before);
-
-    stage.server.Delay(ChatPath, 3s);
-    stage.Tap("Selection_1").Run(0.1);
+    EXPECT_FALSE(stage.Has("typing")) << "he has read nothing yet";
+    stage.See("typing");
+    EXPECT_TRUE(stage.Has("bubbles/" + words));
     EXPECT_EQ(Bubbles(stage), before + 1);
     stage.See("done");
     EXPECT_EQ(Bubbles(stage), before + 2);
@@ -91,10 +87,10 @@ TEST(FriendsChat, TwoAreAnsweredSideBySide) {
     stage.LogInAs(Returning).Open("MainMessageWindow");
     stage.server.Delay(ChatPath, 4s, 2);
     for (const char* name : {"雷天成", "高远"}) {
-        stage.Tap(name).Tap("Selection_1").See("typing");
+        stage.Tap(name).Tap("Selection_1").See("sending");
         stage.Tap("btn_back");
     }
-    stage.Tap("雷天成").See("typing");
+    stage.Tap("雷天成").See("sending");
     EXPECT_FALSE(stage.Has("Selection_1"));
     stage.See("done");
     stage.Tap("btn_back").Tap("高远").See("done");

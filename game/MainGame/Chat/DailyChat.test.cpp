@@ -112,8 +112,10 @@ TEST(DailyChat, TheReplyFollowsTheAnswerAndALostAnswerStillCloses) {
     const ConversationViewData& other = *Chats().GetConversations().at(0);
     stage.server.Cut("/game/friend/{relationId}/chat");
     stage.Wait(Chats().Chat(other.relationId, other.pendingChat->topicId, other.pendingChat->choices.at(1)));
-    EXPECT_EQ(other.messages.size(), 3u);
+    EXPECT_EQ(other.messages.size(), 2u);
     EXPECT_EQ(Badges(), 1);
+    stage.Run(1.5);
+    EXPECT_EQ(other.messages.size(), 3u);
 
     stage.server.Refuse("/game/friend/{relationId}/chat", "", {.status = 503});
     ASSERT_TRUE(stage.Wait(AnswerAt(1).truth));
@@ -121,17 +123,22 @@ TEST(DailyChat, TheReplyFollowsTheAnswerAndALostAnswerStillCloses) {
     EXPECT_EQ(Chats().GetConversations().at(1)->messages.size(), 3u) << "what had to be sent twice is said once";
 }
 
-TEST(DailyChat, NobodyTypesOnceTheReplyIsThere) {
+TEST(DailyChat, WhatWasAnsweredOnAnotherPhoneShowsThatAnswer) {
     PlayerStage stage;
     stage.Enter();
     stage.LoadCaches();
     const ConversationViewData& chat = *Chats().GetConversations().at(0);
-    stage.server.Cut("/game/friend/{relationId}/chat");
-    stage.server.Cut("/game/friend/friend_downlines", 99);  // so nothing is settled yet
-    const auto answer = AnswerAt(0);
-    EXPECT_TRUE(Chats().IsAnswering(chat.relationId));
-    stage.Await("the reply", [&] { return chat.messages.size() == 3; });
-    EXPECT_FALSE(Chats().IsAnswering(chat.relationId));
+    const std::vector<ChatChoiceModel> choices = chat.pendingChat->choices;
+    stage.server.LosePushes(true);
+    stage.server.Edit(stage.Number(), [&](auto&, auto& player) {
+        for (auto& one : player.relations)
+            if (one.id == chat.relationId) one.position = choices.at(1).position;
+    });
+    EXPECT_TRUE(stage.Wait(AnswerAt(0)));
+    stage.Run(1.5);
+    ASSERT_EQ(chat.messages.size(), 3u);
+    EXPECT_EQ(chat.messages[1].text, choices[1].choiceText);
+    EXPECT_EQ(chat.messages[2].text, choices[1].reply);
 }
 
 TEST(DailyChat, ATopicThatComesRoundAgainIsANewQuestion) {
@@ -190,6 +197,7 @@ TEST(DailyChat, AnOlderListOfAllFriendsHasNothingSaidTwice) {
     stage.Run(2);
     stage.Wait(Chats().GetChatTopic(chat.relationId));
     EXPECT_TRUE(stage.Wait(answered));
+    stage.Run(10);
     EXPECT_EQ(chat.messages.size(), 3u);
 }
 

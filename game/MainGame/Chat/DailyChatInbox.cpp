@@ -199,12 +199,8 @@ void DailyChatInbox::TranslateQuestions(const std::function<void(ChatTopicModel&
 
 // ---- Answers
 
-MessageViewData DailyChatInbox::PlayerLine(const std::string& text) const {
-    return {.isSelf = true, .text = text, .playerConfig = playerConfig};
-}
-
 void DailyChatInbox::AddPlayerLine(ConversationViewData& conversation, const std::string& text) const {
-    conversation.messages.push_back(PlayerLine(text));
+    conversation.messages.push_back({.isSelf = true, .text = text, .playerConfig = playerConfig});
     conversation.lastMessage = text;
 }
 

@@ -42,7 +42,6 @@ public:
     int ApplyTopic(int32_t relationId, const AnsweredChatTopicModel& answered);
     void ApplyFriends(std::span<const FriendViewData> roster);
     void ApplyAnswer(int32_t relationId, int32_t topicId, const std::string& choiceText, const std::string& reply = "");
-    MessageViewData PlayerLine(const std::string& text) const;
     // What is still to be answered, after a change of language. What has been said stays as it was said.
     void TranslateQuestions(const std::function<void(ChatTopicModel&)>& translate);
     void AppendReply(int32_t relationId, const std::string& reply);

@@ -8,13 +8,11 @@
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Reminders/RedDotNodeKeys.h"
-#include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ReZazerove/Tools/LogWords.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
-#include "core/Changes.h"
 #include "core/Log.h"
 
 namespace MainGame {
@@ -41,14 +39,6 @@ DailyChatArrivedFact WithLocalContent(DailyChatArrivedFact fact) {
     return fact;
 }
 
-bool HasInProgressMainTaskDrivenBy(std::string_view eventType) {
-    const GameTaskListResultModel* tasks = TaskDataService::Current().TryGetSnapshot();
-    return tasks && std::ranges::any_of(tasks->mainTasks, [&](const GameTaskItemModel& task) {
-               return task.status == TaskStatus::InProgress &&
-                      std::ranges::count(task.triggerEventTypes, eventType) > 0;
-           });
-}
-
 }  // namespace
 
 DailyChatService& DailyChatService::Current() {
@@ -73,8 +63,7 @@ DailyChatService::DailyChatService()
 void DailyChatService::Initialize() {
     InitializeForSession();
     RefreshPlayerConfig();
-    TaskDataService::Current().CacheChanged.AddOnce({this, &DailyChatService::EvaluateChatTaskGate});
-    EvaluateChatTaskGate();
+    taskWatch.Begin();
     refresh.RefreshIfStale();  // the login and the town both call this
 }
 
@@ -83,9 +72,8 @@ void DailyChatService::RefreshPlayerConfig() {
 }
 
 void DailyChatService::Forget() {
-    TaskDataService::Current().CacheChanged.Remove({this, &DailyChatService::EvaluateChatTaskGate});
-    chatTaskGated = mainSceneActive = false;
-    answering.clear();
+    taskWatch.End();
+    replying.clear();
     for (const ConversationViewData* conversation : GetConversations()) SetRedDot(conversation->relationId, 0);
     inbox.SetPlayerConfig(nullptr);
     inbox.Clear();
@@ -130,12 +118,10 @@ int DailyChatService::ApplyTopics(std::span<const AnsweredChatTopicModel> topics
     return inbox.ApplyTopics(topics);
 }
 
-// The server has an answer to what is still open here: its word on it was lost, or it was given on another phone.
+// The server has an answer to what is still open here: it was given on another phone.
 void DailyChatService::AdoptAnswer(int32_t relationId, const AnsweredChatTopicModel& answered) {
-    const auto answer = answering.find(relationId);
-    const bool isOnItsWay = answer != answering.end() && answer->second.isOnItsWay;
-    if (!answered.answered || isOnItsWay || !inbox.IsOpen(relationId, answered.topic.topicId)) return;
-    if (answer != answering.end()) answer->second.read = answered.result;
+    const bool isOurs = answers.IsBusy(std::to_string(relationId));
+    if (!answered.answered || isOurs || !inbox.IsOpen(relationId, answered.topic.topicId)) return;
     ++answersGiven;
     inbox.ApplyAnswer(relationId, answered.topic.topicId, answered.chosenText,
                       answered.result ? answered.result->reply : "");
@@ -180,51 +166,24 @@ Command<FriendChatResult> DailyChatService::Chat(int32_t relationId, int32_t top
     return answers.Run(SendAnswer(relationId, topicId, choice, std::move(onReplyShown)), std::to_string(relationId));
 }
 
-bool DailyChatService::IsAnswering(int32_t relationId) const {
-    const auto answer = answering.find(relationId);
-    return answer != answering.end() && !answer->second.read;  // what was read with the topics shows already
-}
-
-std::vector<MessageViewData> DailyChatService::LinesOf(const ConversationViewData& conversation) const {
-    std::vector<MessageViewData> lines = conversation.messages;
-    const auto answer = answering.find(conversation.relationId);
-    if (answer != answering.end() && inbox.IsOpen(conversation.relationId, answer->second.topicId))
-        lines.push_back(inbox.PlayerLine(answer->second.chosenText));
-    return lines;
-}
-
 CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,
                                                            Delegate<void(const FriendChatResult&)> onReplyShown) {
-    RefreshPlayerConfig();  // he may have changed his looks
-    const std::shared_ptr<int32_t> gains = FriendDataService::Current().GainsOf(relationId);
-    const auto send = [=, this](auto& hub) {
-        answering[relationId] = {.topicId = topicId, .chosenText = choice.choiceText};
-        return hub.friends.Chat(relationId, topicId, choice.position);
-    };
-    auto chat = co_await AskUntilKnown(NoHub, send,
-                                       {.twice = Twice::IsRefused,
-                                        .refetch = [=, this] { return ReconcileAnswer(relationId); },
-                                        .hasHappened = [=, this] { return !inbox.IsOpen(relationId, topicId); }});
-    Answering& answer = answering[relationId];
-    answer.isOnItsWay = false;
-    if (chat) *gains += (chat.data ? *chat.data : answer.read.value_or(FriendChatResult())).deltaApplied;
-    if (!chat) {
-        if (chat.fate == Fate::Refused) co_await FetchTopic(relationId);  // it may have been answered on another phone
-        if (chat.fate != Fate::Refused || !inbox.IsAnswered(relationId, topicId)) {
-            EndAnswer(relationId);
-            co_return chat;
-        }
+    std::optional<AnsweredChatTopicModel> given;
+    const auto lookUp = [&] { return LookUpAnswer(relationId, topicId, given); };
+    auto chat = co_await AskUntilKnown(
+        NoHub, [=](auto& hub) { return hub.friends.Chat(relationId, topicId, choice.position); },
+        {.twice = Twice::IsRefused, .refetch = lookUp, .hasHappened = [&] { return given.has_value(); }});
+    if (chat.fate == Fate::Refused) co_await lookUp();  // it may have been answered on another phone
+    if (!chat && !given) co_return chat;
+    if (!chat.data) {
+        choice = {.choiceText = given->chosenText, .reply = given->result->reply};
         chat = {};
         chat.Succeed();
-    }
-    if (!chat.data || inbox.IsAnswered(relationId, topicId)) {  // it came with the topics
-        if (!chat.data) chat.data = answer.read.value_or(FriendChatResult{.relationId = relationId});
-        EndAnswer(relationId);
-        onReplyShown(*chat.data);
-        co_return chat;
+        chat.data = given->result;
     }
     ++answersGiven;
     refresh.Supersede();
+    RefreshPlayerConfig();  // he may have changed his looks
     inbox.ApplyAnswer(relationId, topicId, choice.choiceText);
     Start(DelayedReply(relationId, choice.reply, *chat.data, onReplyShown));
     PublishFact(FriendMetricChangedFact{.relationId = chat.data->relationId, .metricValue = chat.data->metricValue});
@@ -232,63 +191,28 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
     co_return chat;
 }
 
-// A window that has been opened meanwhile shows what he may do now.
-void DailyChatService::EndAnswer(int32_t relationId) {
-    answering.erase(relationId);
-    inbox.OnChanged();
+// Among the topics, when the server's own word on it was lost.
+TaskOf<bool> DailyChatService::LookUpAnswer(int32_t relationId, int32_t topicId,
+                                            std::optional<AnsweredChatTopicModel>& given) {
+    auto today = co_await FetchTopic(relationId);
+    if (today.data && today.data->result && today.data->topic.topicId == topicId) given = std::move(today.data);
+    co_return today.IsSuccess();
 }
 
 Task DailyChatService::DelayedReply(int32_t relationId, std::string reply, FriendChatResult result,
                                     Delegate<void(const FriendChatResult&)> onReplyShown) {
     // Begun before the answer's gain is told, which may set off a story.
     const Attention::Turn turn = Attention::Current().Seize("a reply on its way", Attention::Lets::PopUps);
+    replying.insert(relationId);
     if (!reply.empty()) co_await Seconds(ReplyDelaySeconds, Clock::Scaled);
-    EndAnswer(relationId);
+    replying.erase(relationId);
     inbox.AppendReply(relationId, reply);
     onReplyShown(result);
 }
 
-TaskOf<bool> DailyChatService::ReconcileAnswer(int32_t relationId) {
-    Answering& answer = answering[relationId];
-    answer.isOnItsWay = false;
-    // The roster may set off a story before the reply has come.
-    answer.turn = Attention::Current().Seize("a lost reply", Attention::Lets::PopUps);
-    const Answer<bool> roster = Run(FriendDataService::Current().Reconcile());
-    const bool hasTopics = co_await Reconcile(), isKnown = co_await roster && hasTopics;
-    if (!isKnown) answering[relationId].turn.reset();  // the next try may be long in coming
-    co_return isKnown;
-}
-
-// ---- In case a push was lost
-
-void DailyChatService::EvaluateChatTaskGate() {
-    const bool gated = HasInProgressMainTaskDrivenBy(ChatTaskEventType);
-    if (!Changes(chatTaskGated, gated)) return;
-    Log::Info("{}聊天任务门控{}", LogPrefix, gated ? "命中，开启补偿拉取" : "失守，停止补偿拉取");
-    RefreshTaskWatch();
-}
-
-void DailyChatService::NotifyMainSceneActive(bool active) {
-    if (!Changes(mainSceneActive, active)) return;
-    Log::Info("{}MainScene 在场={}", LogPrefix, TrueOrFalse(active));
-    RefreshTaskWatch();
-}
-
-void DailyChatService::RefreshTaskWatch() {
-    if (!chatTaskGated || !mainSceneActive)
-        taskWatchRoutine.Stop();
-    else if (!taskWatchRoutine.Running())
-        taskWatchRoutine = Start(TaskWatchLoop());
-}
-
-Task DailyChatService::TaskWatchLoop() {
-    for (;;) {
-        co_await Seconds(TaskWatchPollSeconds, Clock::Real);
-        if (!refresh.IsBusy()) co_await Start(PullChatTopics());  // it outlives the watch
-    }
-}
-
+// In case a push was lost.
 Task DailyChatService::PullChatTopics() {
+    if (refresh.IsBusy()) co_return;
     const int32_t answersBefore = answersGiven;
     auto topics = co_await Ask("API Hub 不可用，补偿拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
     if (!topics) co_return Log::Warning("{}补偿拉取失败: {}", LogPrefix, topics.errorMessage);

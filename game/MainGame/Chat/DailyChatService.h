@@ -1,9 +1,9 @@
 #pragma once
-#include <map>
+#include <set>
 
+#include "MainGame/Chat/ChatTaskWatch.h"
 #include "MainGame/Chat/DailyChatInbox.h"
 #include "MainGame/Core/AuthorityFetch.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 
 namespace MainGame {
 
@@ -13,15 +13,13 @@ class DailyChatService : public DataService {
 
 public:
     static constexpr int MostTries = 3;  // of a fetch that the player's answers overtake
-    static constexpr double LocalConfigWaitSeconds = 3, TaskWatchPollSeconds = 30, ReplyDelaySeconds = 1;
-    static constexpr std::string_view ChatTaskEventType = "evt.friend.chatted";
+    static constexpr double LocalConfigWaitSeconds = 3, ReplyDelaySeconds = 1;
 
     static DailyChatService& Current();
     DailyChatService();
 
     void Initialize();  // fetches everything; may be called again
-    // While the main scene is there and a main task waits for a chat, topics are polled in case a push was lost.
-    void NotifyMainSceneActive(bool active);
+    void NotifyMainSceneActive(bool active) { taskWatch.NotifyMainSceneActive(active); }
     void RefreshPlayerConfig();
     void Dispose() { ResetForLogout(); }
 
@@ -39,19 +37,10 @@ public:
     // The player's line is there when it succeeds. The choice's reply follows a second later, then `onReplyShown`.
     Command<FriendChatResult> Chat(int32_t relationId, int32_t topicId, const ChatChoiceModel& choice,
                                    Delegate<void(const FriendChatResult&)> onReplyShown = {});
-    // From the player's tap until the reply shows.
-    bool IsAnswering(int32_t relationId) const;
-    // With the answer that the server has yet to take, which is no part of the conversation before.
-    std::vector<MessageViewData> LinesOf(const ConversationViewData& conversation) const;
+    CommandSlots answers{*this};  // on their way, by relation
+    bool IsReplying(int32_t relationId) const { return replying.contains(relationId); }
 
 private:
-    struct Answering {
-        int32_t topicId = 0;
-        std::string chosenText;
-        bool isOnItsWay = true;                // the server's word on it is still to come, and not to be had elsewhere
-        std::optional<FriendChatResult> read;  // with the topics, after a lost answer
-        Attention::Turn turn = {};             // while that is fetched
-    };
     void Forget() override;
     void OnDailyChatArrived(const DailyChatArrivedFact& fact);
     template <class Request>
@@ -65,14 +54,9 @@ private:
 
     CommandTask<FriendChatResult> SendAnswer(int32_t relationId, int32_t topicId, ChatChoiceModel choice,
                                              Delegate<void(const FriendChatResult&)> onReplyShown);
-    void EndAnswer(int32_t relationId);
     Task DelayedReply(int32_t relationId, std::string reply, FriendChatResult result,
                       Delegate<void(const FriendChatResult&)> onReplyShown);
-    TaskOf<bool> ReconcileAnswer(int32_t relationId);
-
-    void EvaluateChatTaskGate();
-    void RefreshTaskWatch();
-    Task TaskWatchLoop();
+    TaskOf<bool> LookUpAnswer(int32_t relationId, int32_t topicId, std::optional<AnsweredChatTopicModel>& given);
     Task PullChatTopics();
 
     void UpdateUnreadRedDot(int32_t relationId) const;
@@ -80,11 +64,9 @@ private:
 
     DataCache state;
     AuthorityFetch refresh;
-    CommandSlots answers{*this};
-    std::map<int32_t, Answering> answering;  // by relation
-    int32_t answersGiven = 0;                // topics that were asked for before the latest one are out of date
-    bool chatTaskGated = false, mainSceneActive = false;
-    TaskHandle taskWatchRoutine;
+    std::set<int32_t> replying;  // whose reply is about to show
+    int32_t answersGiven = 0;    // topics that were asked for before the latest one are out of date
+    ChatTaskWatch taskWatch{[this] { return Start(PullChatTopics()); }};
 };
 
 }  // namespace MainGame

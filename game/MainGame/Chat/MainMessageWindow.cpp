@@ -42,7 +42,6 @@ void MainMessageItem::Setup(const ConversationViewData& conversation, Delegate<v
 }
 
 void SeasonMessageItem::Setup(const MessageViewData& line) {
-    isSelf = line.isSelf;
     message->SetText(line.text);
     if (line.isSelf)
         display->SetCharacter(line.playerConfig ? line.playerConfig->identityCode : "", CharacterAssetType::Avatar);
@@ -95,7 +94,8 @@ void MainMessageWindow::OnEnter() {
         SwitchToTotal();
         chats.GetChatTopic(relationId);  // somebody new joins the list
     }
-    shown.Open(*this, &MainMessageWindow::RefreshFromStore, {chats.OnChanged, FriendDataService::Current()});
+    shown.Open(*this, &MainMessageWindow::RefreshFromStore,
+               {chats.OnChanged, chats.answers.changed, FriendDataService::Current()});
 }
 
 void MainMessageWindow::OnExit() {
@@ -165,39 +165,34 @@ void MainMessageWindow::FillTotalList() {
     Log::Info("{} FillTotalList 会话数={}。", Tag, relationIds.size());
 }
 
-// A conversation grows, so the bubbles that are there stay. Only the player's last one goes again when the server
-// refuses it, or gives way to what the friend has said meanwhile.
+// A conversation only grows, so the bubbles that are there stay.
 void MainMessageWindow::FillSeasonList(const ConversationViewData& conversation) {
-    const std::vector<MessageViewData> lines = DailyChatService::Current().LinesOf(conversation);
-    const std::span<Node* const> bubbles = seasonContent->Children();
-    const size_t before = bubbles.size();
-    const auto hasSameSpeaker = [](const Node* bubble, const MessageViewData& line) {
-        return bubble->Get<SeasonMessageItem>()->IsSelf() == line.isSelf;
-    };
-    const auto known = static_cast<size_t>(std::ranges::mismatch(bubbles, lines, hasSameSpeaker).in1 - bubbles.begin());
-    DestroyChildren(*seasonContent, known);
-    for (size_t index = 0; index < lines.size(); ++index) {
-        MessageViewData line = lines[index];
+    const size_t known = seasonContent->Children().size(), now = conversation.messages.size();
+    for (size_t index = 0; index < now; ++index) {
+        MessageViewData line = conversation.messages[index];
         if (!line.npcConfig) line.npcConfig = conversation.npcConfig;
         if (index >= known) (line.isSelf ? seasonSelfPrefab : seasonOtherPrefab)->Instantiate(*seasonContent);
         auto& bubble = *seasonContent->Children()[index]->Get<SeasonMessageItem>();
         bubble.Setup(line);
         if (index >= known && known > 0) bubble.PopIn();
     }
-    if (lines.size() == before && before == known) return;
+    if (now == known) return;
     Application::Current().Service<Interface>().LayoutNow(*seasonRoot);
     seasonScroll->SetVertical(0);
 }
 
 // Choices that show already stay, or a finger on one of them would lose it.
 void MainMessageWindow::ShowChoicesFor(const ConversationViewData& conversation) {
-    const bool isAnswering = DailyChatService::Current().IsAnswering(conversation.relationId);
-    const int32_t topicId = conversation.HasOpenQuestion() && !isAnswering ? conversation.pendingChat->topicId : 0;
+    const DailyChatService& chats = DailyChatService::Current();
+    const bool isSending = chats.answers.IsBusy(std::to_string(conversation.relationId));
+    const bool isReplying = chats.IsReplying(conversation.relationId), isOpen = conversation.HasOpenQuestion();
+    const int32_t topicId = isOpen && !isSending ? conversation.pendingChat->topicId : 0;
     const std::string text =
         topicId && !conversation.pendingChat->choices.empty() ? conversation.pendingChat->choices[0].choiceText : "";
-    typingNote->SetActive(isAnswering);
-    doneNote->SetActive(!isAnswering && !conversation.HasOpenQuestion());
-    if (isAnswering || !conversation.HasOpenQuestion()) {
+    sendingSign->SetActive(isSending);
+    typingNote->SetActive(isReplying);
+    doneNote->SetActive(!isSending && !isReplying && !isOpen);
+    if (isSending || !isOpen) {
         ChatChoiceItem::Withdraw(*choicesParent);
     } else if (topicId != offeredTopicId || text != offeredText || !choicesParent->Active()) {
         const std::vector<ChatChoiceModel>& choices = conversation.pendingChat->choices;
@@ -220,14 +215,13 @@ void MainMessageWindow::OnChoiceSelected(const ChatChoiceModel& choice) {
         return Toast("回答失败，请重试");
     }
     const auto onReplyShown = [=, this](const FriendChatResult& result) { OnReplyShown(relationId, result); };
-    const auto onAnswered = [=, this](const RequestResult<FriendChatResult>& answer) {
+    const auto onAnswered = [=](const RequestResult<FriendChatResult>& answer) {
         if (answer)
             Log::Info("{} 回答成功：relationId={} topicId={} position={} deltaApplied={}。", Tag, relationId, topicId,
                       position, answer.data->deltaApplied);
         else
             Log::Warning("{} 回答失败（err 分支）：relationId={} topicId={} position={} err={}", Tag, relationId,
                          topicId, position, answer.errorMessage);
-        if (currentRelationId == relationId) RefreshFromStore();
     };
     const auto chat = DailyChatService::Current().Chat(relationId, topicId, choice, {this, onReplyShown});
     RefreshFromStore();

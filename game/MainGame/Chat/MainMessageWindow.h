@@ -38,14 +38,12 @@ public:
     static constexpr bool HasRectangle = true;
 
     void Setup(const MessageViewData& line);
-    bool IsSelf() const { return isSelf; }
     void PopIn();
     DESCRIBE(SeasonMessageItem, Component, display, message)
 
 private:
     Ref<CharacterDisplay> display;
     Ref<Label> message;
-    bool isSelf = false;
 };
 
 // One answer to choose, in the chat and in the quiz.
@@ -70,8 +68,8 @@ private:
 class MainMessageWindow : public BasePanel {
 public:
     DESCRIBE(MainMessageWindow, BasePanel, totalMessageRoot, totalContent, face, seasonRoot, sessionNameText,
-             seasonScroll, seasonContent, seasonOtherPrefab, seasonSelfPrefab, typingNote, doneNote, choicesParent,
-             selectionTemplate, OnBackClicked)
+             seasonScroll, seasonContent, seasonOtherPrefab, seasonSelfPrefab, sendingSign, typingNote, doneNote,
+             choicesParent, selectionTemplate, OnBackClicked)
 
 protected:
     void OnEnter() override;
@@ -100,7 +98,7 @@ private:
     Ref<ScrollView> seasonScroll;
     Ref<Node> seasonContent;
     TemplateRef seasonOtherPrefab, seasonSelfPrefab;
-    Ref<Node> typingNote, doneNote;  // in place of the choices
+    Ref<Node> sendingSign, typingNote, doneNote;  // in place of the choices
     Ref<Node> choicesParent;
     TemplateRef selectionTemplate;
 
