@@ -110,12 +110,11 @@ TEST(Friends, AreMissedAloudOnlyWhereThePlayerAsksForThem) {
 
 TEST(Buttons, SpeakOfNoChoiceBeforeTheirListIsThere) {
     GameStage stage;
-    for (const char* path : {"/game/mail/list", "/item/get_inventory", "/game/friend/training/active"})
+    for (const char* path : {"/game/mail/list", "/game/friend/training/active"})
         stage.server.Refuse(path, "", {.status = 503, .times = 100'000});
     stage.LogInAs(Rich);
     for (const auto& [screen, button] : {std::pair("MailWindow", "btn_receiveAll"),
                                          {"MailWindow", "btn_readAll"},
-                                         {"GiftPanel", "send"},
                                          {"TrainDownlineWindow", "btn_ok"}}) {
         stage.Open(screen).See(std::string(screen) + "/重试");
         const auto told = [&] { return std::ranges::count(stage.Toasts(), "操作进行中"); };

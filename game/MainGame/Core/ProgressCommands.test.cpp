@@ -222,7 +222,6 @@ const CommandCase ProgressCommands[] = {
          [](ServerWorld& world, ServerPlayer& player) { localserver::Befriend(world, player, "zsf").metric = 0; }),
      .send = [] { return Succeeded(FriendDataService::Current().SendGift(Member(), "02101", 1)); },
      .effect = InAccount({"counts", "evt.gift.sent"}),
-     .sendToAnother = [] { return Succeeded(FriendDataService::Current().SendGift(Member("ltc"), "02102", 1)); },
      .told = Told{.refused = "送礼失败",
                   .screen = PanelType::GiftPanel,
                   .taps = {"send"},

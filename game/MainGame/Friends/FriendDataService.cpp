@@ -71,7 +71,6 @@ FriendDataService::FriendDataService()
 void FriendDataService::Forget() {
     placementRequested = fetchIncludesPlacement = isBeforeCharacter = false;
     lossToasts.ResetWeaknessToastState();
-    gains.clear();
     cache.Clear();
 }
 
@@ -217,15 +216,9 @@ Command<FriendGiftPreviewModel> FriendDataService::GetGiftPreview(int32_t relati
     return Run(Ask(NoHub, [=](auto& hub) { return hub.friends.GetGiftPreview(relationId, itemCode); }));
 }
 
-std::shared_ptr<int32_t> FriendDataService::GainsOf(int32_t relationId) {
-    std::shared_ptr<int32_t>& kept = gains[relationId];
-    if (!kept) kept = std::make_shared<int32_t>();
-    return kept;
-}
-
-// Two gifts of one kind would take each other's effect on the bag for their own.
+// Two at once would take each other's effect for their own.
 Command<SendGiftResult> FriendDataService::SendGift(int32_t relationId, const std::string& itemCode, int32_t quantity) {
-    return gifts.Run(DeliverGift(relationId, itemCode, quantity), itemCode);
+    return gifts.Run(DeliverGift(relationId, itemCode, quantity));
 }
 
 CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, std::string itemCode, int32_t quantity) {
@@ -237,13 +230,9 @@ CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, s
         const FriendViewData* found = cache.TryGet(relationId);
         return found ? *found : FriendViewData();
     };
-    const std::shared_ptr<int32_t> known = GainsOf(relationId);
-    const auto withoutGifts = [&] { return relation().CurrentMetricValue() - *known; };
-    const int32_t before = withoutGifts();
-    // The bag tells, unless it has been filled up meanwhile. Then he does, if nothing else to him is in doubt.
-    const auto hasArrived = [&] {
-        return bag.TryGetQty(itemCode) < owned || (known.use_count() == 2 && withoutGifts() > before);
-    };
+    const int32_t before = relation().CurrentMetricValue();
+    // The bag tells, unless it has been filled up meanwhile. Then his heart does.
+    const auto hasArrived = [&] { return bag.TryGetQty(itemCode) < owned || relation().CurrentMetricValue() > before; };
     auto sent = co_await AskUntilKnown(
         NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); },
         {.refetch = [this] { return ReconcileBelongingsAnd(*this); }, .hasHappened = hasArrived});
@@ -252,11 +241,9 @@ CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, s
         const FriendViewData now = relation();
         sent.data = {.metricField = std::string(now.CurrentMetricField()),
                      .metricValue = now.CurrentMetricValue(),
-                     .appliedDelta = withoutGifts() - before};
-        *known += sent.data->appliedDelta;
+                     .appliedDelta = now.CurrentMetricValue() - before};
         co_return sent;
     }
-    *known += sent.data->appliedDelta;
     ReportMetricChanged(ParseInt(sent.data->relationId).value_or(relationId), sent.data->metricValue);
     // The next gift is judged by what is left, also before the bag has been fetched anew.
     PublishFact(InventoryChangedFact{.itemCode = itemCode, .quantity = std::max(0, owned.value_or(0) - quantity)});

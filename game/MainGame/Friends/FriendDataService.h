@@ -44,9 +44,6 @@ public:
     // ---- Gifts and areas ----
     Command<FriendGiftPreviewModel> GetGiftPreview(int32_t relationId, const std::string& itemCode);
     Command<SendGiftResult> SendGift(int32_t relationId, const std::string& itemCode, int32_t quantity);
-    // By how much somebody is known to have grown fonder by the player's gifts and answers. Whoever sends one holds it
-    // until that has arrived, and adds what it has brought: a gift in doubt is judged by the rest.
-    std::shared_ptr<int32_t> GainsOf(int32_t relationId);
     Command<SetFriendZoneResult> SetZone(int32_t relationId, int32_t zone);  // answers with the wealth up to date
 
     // ---- Promotions and D ----
@@ -84,7 +81,6 @@ private:
     bool placementRequested = false, fetchIncludesPlacement = false;
     bool isBeforeCharacter = false;  // the roster is that of a player who had not chosen one yet
     DownlineLossToasts lossToasts;
-    std::map<int32_t, std::shared_ptr<int32_t>> gains;
     PlacementArrival placement;
 };
 

@@ -64,6 +64,7 @@ void GiftPanel::OnEnter() {
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     friendNameText->SetText(relation ? Fill(GetText("赠送给 {0}"), relation->displayName)
                                      : GetText("选择相送他的礼物"));
+    WaitsFor(*sendButton, FriendDataService::Current().gifts);
     StopTasks();
     Start(LoadGifts());
 }
@@ -176,14 +177,13 @@ void GiftPanel::SetQuantity(int32_t quantity) {
 }
 
 void GiftPanel::ShowState() {
-    const bool adjustable = !selectedItemCode.empty() && finalMax > 0 && !previewPending && !sending;
+    const bool adjustable = !selectedItemCode.empty() && finalMax > 0 && !previewPending;
     plusButton->SetInteractable(adjustable);
     minusButton->SetInteractable(adjustable);
     quantitySlider->interactable = adjustable;
     quantityText->SetText(Format("{0}/{1}", selectedQuantity, finalMax));
-    checking->SetActive(previewPending && !sending);
-    WaitsFor(*sendButton, FriendDataService::Current().gifts, selectedItemCode, Alike::WaitToo);
-    sendButton->SetInteractable(selectedQuantity > 0 && !previewPending && !sending);
+    checking->SetActive(previewPending && !FriendDataService::Current().gifts.IsBusy());
+    sendButton->SetInteractable(selectedQuantity > 0 && !previewPending);
     ShowForecast();
 }
 
@@ -205,18 +205,13 @@ void GiftPanel::ShowForecast() {
 
 // A locked panel has no quantity, and says why in place of the forecast.
 void GiftPanel::OnSendClicked() {
-    if (sending) return;
     if (selectedItemCode.empty()) return Toast("请先选择礼物");
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     if (previewPending || selectedQuantity < 1 || !relation) return;
-    sending = true;
-    ShowState();
     const auto gift = FriendDataService::Current().SendGift(relationId, selectedItemCode, selectedQuantity);
     gift.truth.Then(this, [this, receiver = relationId](const RequestResult<SendGiftResult>& sent) {
-        sending = false;
         if (sent) return OnGiven(receiver);  // the panel goes, and would promise the same gift once more
         Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
-        ShowState();
     });
     Tell(gift, {.refused = "送礼失败"},
          [receiver = *relation](const RequestResult<SendGiftResult>& sent) { ShowGain(receiver, *sent.data); });

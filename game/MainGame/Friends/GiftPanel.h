@@ -84,7 +84,6 @@ private:
     int32_t selectedQuantity = 0, finalMax = 0;
     TaskHandle preview;
     bool previewPending = false;
-    bool sending = false;  // the player waits for the answer; also across a close
 };
 
 }  // namespace MainGame
