@@ -28,7 +28,6 @@ public:
     // The player's own quotient in what somebody tests, and what it takes to win him over.
     struct Challenge {
         float mine = 0, theirs = 0;
-        bool IsEnough() const { return mine >= theirs; }
     };
     static std::optional<Challenge> ChallengeOf(const FriendViewData& person);  // none from a member of the team
     // From now on every fetch of this session also brings the real members below the player.
