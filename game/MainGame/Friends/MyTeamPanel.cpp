@@ -138,7 +138,15 @@ void MyTeamPanel::HideScene() {
 }
 
 void MyTeamPanel::HandleGiftSent(int32_t relationId) {
-    if (!Running() || relationId != context.RelationId) return;
+    if (Running() && relationId == context.RelationId) Start(Rejoice());
+}
+
+// The sheet of the gifts leaves first, or he would have laughed behind it.
+Task MyTeamPanel::Rejoice() {
+    co_await Until([] {
+        const AbstractBasePanel* gifts = Panels::Get(PanelType::GiftPanel);
+        return !gifts || !gifts->node.ActiveInTree();
+    });
     PlayParticles(*hearts);
     PlayGesture(currentSceneInstance ? currentSceneInstance.Get() : characterDisplay->SkeletalInstance(), "开心");
 }

@@ -60,6 +60,7 @@ private:
     void ShowFigure(int32_t status);
     void HideScene();
     void HandleGiftSent(int32_t relationId);
+    Task Rejoice();
 
     // ---- The figures and the buttons
     void Render();
