@@ -242,10 +242,8 @@ void DessertShopManager::Debug_FillAllStock() {
 }
 
 Answer<bool> DessertShopManager::TryServeCustomer(int slot) {
-    using Portion = ShopFloor::Portion;
-    const Portion portion = floor.PortionFor(slot);
-    if (portion.obstacle == Portion::NoCustomer || IsServing(slot)) return Answer<bool>::Ready(false);
-    if (portion.obstacle != Portion::None) return SayWhyNot(slot, portion), Answer<bool>::Ready(false);
+    const ShopFloor::Portion portion = floor.PortionFor(slot);
+    if (IsServing(slot) || !MayServe(slot, portion)) return Answer<bool>::Ready(false);
     if (!isOnline) {
         const int64_t reward = CalcReward(portion.quantity);
         SetCoins(totalCoins + reward, reward);
@@ -256,38 +254,40 @@ Answer<bool> DessertShopManager::TryServeCustomer(int slot) {
     return served;
 }
 
-void DessertShopManager::SayWhyNot(int slot, const ShopFloor::Portion& portion) const {
+// If not, the player reads why.
+bool DessertShopManager::MayServe(int slot, const ShopFloor::Portion& portion) const {
+    using enum ShopFloor::Portion::Obstacle;
+    if (portion.obstacle == None || portion.obstacle == NoCustomer) return portion.obstacle == None;
     const FoodType food = floor.GetCustomer(slot)->foodType;
-    if (portion.obstacle == ShopFloor::Portion::NoStock) {
+    if (portion.obstacle == NoStock) {
         Log::Verbose("[DessertShop] slot {} 需要 {} 但无厨具生产/库存为 0", slot, EnumName(food));
-        return Toast("暂时没有可卖的甜品，先去制作吧");
+        Toast("暂时没有可卖的甜品，先去制作吧");
+    } else {
+        Log::Verbose("[DessertShop] slot {} 需要 {}，但厨具 {} 正在生产动画中，拒绝出售", slot, EnumName(food),
+                     floor.CookerOf(food));
+        Toast("正在加紧制作，再等等吧");
     }
-    Log::Verbose("[DessertShop] slot {} 需要 {}，但厨具 {} 正在生产动画中，拒绝出售", slot, EnumName(food),
-                 floor.CookerOf(food));
-    Toast("正在加紧制作，再等等吧");
+    return false;
 }
 
-// Of guests who want the same one waits for the other: what became of a lost sale is read from the product's stock.
 Task DessertShopManager::Serve(ShopFloor::Portion portion, Answer<bool> served) {
-    DessertShopDataService& shop = DessertShopDataService::Current();
-    const int slot = portion.slot, guest = portion.guest;
-    bool& isBusy = slotBusy.at(static_cast<size_t>(slot)) = true;
-    const auto isAwaited = [&] { return shop.IsAwaited(floor.GetCookerToolCode(portion.cooker)); };
-    while (portion.obstacle == ShopFloor::Portion::None && portion.guest == guest && isAwaited()) {
-        co_await Until([&] { return !isAwaited(); });
-        portion = floor.PortionFor(slot);
-    }
-    const bool isServed = co_await Sell(slot, guest, portion);
+    bool& isBusy = slotBusy.at(static_cast<size_t>(portion.slot)) = true;
+    const bool isServed = co_await Sell(portion);
     isBusy = false;
     served.Give(isServed);
 }
 
-TaskOf<bool> DessertShopManager::Sell(int slot, int guest, ShopFloor::Portion portion) {
-    using Portion = ShopFloor::Portion;
-    if (portion.obstacle == Portion::NoCustomer) co_return false;
-    if (portion.obstacle != Portion::None) co_return SayWhyNot(slot, portion), false;
-    if (portion.guest != guest) co_return false;
-    const auto sale = DessertShopDataService::Current().Sell(floor.GetCookerToolCode(portion.cooker), portion.quantity);
+// Of guests who want the same one waits for the other: what became of a lost sale is read from the product's stock.
+TaskOf<bool> DessertShopManager::Sell(ShopFloor::Portion portion) {
+    DessertShopDataService& shop = DessertShopDataService::Current();
+    const int slot = portion.slot, guest = portion.guest;
+    const auto isAwaited = [&] { return shop.IsAwaited(floor.GetCookerToolCode(portion.cooker)); };
+    while (isAwaited()) {
+        co_await Until([&] { return !isAwaited(); });
+        portion = floor.PortionFor(slot);
+        if (!MayServe(slot, portion) || portion.guest != guest) co_return false;
+    }
+    const auto sale = shop.Sell(floor.GetCookerToolCode(portion.cooker), portion.quantity);
     WhenRefused(sale, [this] { ShowErrorAndExitPopup("出售请求失败，请返回登录页重试。"); });
     OptimisticStep step(DessertShopEvents::DessertSold, portion.quantity);
     const RequestResult<SellResult> outcome = co_await sale.truth;

@@ -48,7 +48,9 @@ public:
     // ---- What the player does. Answers say whether it has happened, however late; he has been told why not.
     void StartProduce(int cookerIndex);
     Answer<bool> TryServeCustomer(int slotIndex);
-    bool IsServing(int slotIndex) const { return slotBusy.at(static_cast<size_t>(slotIndex)); }
+    bool IsServing(int slotIndex) const {
+        return ShopFloor::IsSlot(slotIndex) && slotBusy[static_cast<size_t>(slotIndex)];
+    }
     // One of these three at a time.
     Answer<bool> LevelUp();
     Answer<bool> Expand();
@@ -92,9 +94,9 @@ private:
     void SetLevel(int32_t level);
 
     Task Produce(int cookerIndex);
-    void SayWhyNot(int slot, const ShopFloor::Portion& portion) const;
+    bool MayServe(int slot, const ShopFloor::Portion& portion) const;
     Task Serve(ShopFloor::Portion portion, Answer<bool> served);
-    TaskOf<bool> Sell(int slot, int guest, ShopFloor::Portion portion);
+    TaskOf<bool> Sell(ShopFloor::Portion portion);
     Task Upgrade(Command<ManagementUpgradeLevelResult> upgrade, Answer<bool> upgraded);
     bool MayGrow() const;
     template <class Result>
