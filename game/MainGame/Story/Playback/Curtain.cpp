@@ -1,12 +1,12 @@
 #include "MainGame/Story/Playback/Curtain.h"
 
+#include "MainGame/Common/BlockedTaps.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 #include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
 #include "ui/Motion.h"
-#include "ui/widgets/Image.h"
 
 namespace MainGame {
 
@@ -20,8 +20,11 @@ static bool IsNextWhole() {
 static Task Rise(Ref<Node> picture) {
     constexpr double NextStepSeconds = 0.2;  // at most
     constexpr float FadeSeconds = 0.3f;
-    co_await Until(HubMoment::IsStoryPlaying, NextStepSeconds);
-    co_await Until(IsNextWhole, LongestWaitForPictures);
+    {
+        const BlockedTaps blocked(Application::Current().world.Scene());  // who taps means what he sees
+        co_await Until(HubMoment::IsStoryPlaying, NextStepSeconds);
+        co_await Until(IsNextWhole, LongestWaitForPictures);
+    }
     if (!picture) co_return;
     FadeTo(picture->GetOrAdd<CanvasGroup>(), 0, FadeSeconds);
     co_await Seconds(FadeSeconds);
@@ -36,7 +39,7 @@ void Curtain::HoldCopy(const Node& picture) {
     if (Application::Current().Quitting()) return;
     Node& sheet = Application::Current().world.Scene().AddChild(Name, Node::Shape::Rectangle);
     sheet.Add<Canvas>().SetOrder(UIManager::GlobalLayerSortingOrder + 1);
-    Copy(picture, sheet).Get<Image>()->hit = true;  // who taps means what he sees
+    Copy(picture, sheet);
     Hold(&sheet);
 }
 
