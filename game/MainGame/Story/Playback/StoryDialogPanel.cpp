@@ -1,7 +1,5 @@
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 
-#include <cmath>
-
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/SingleClickGuide.h"
@@ -18,8 +16,6 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Unicode.h"
-#include "graphics/Texture.h"
-#include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Pieces.h"
 
@@ -185,12 +181,6 @@ int StoryDialogPanel::WriteText(const std::string& text, bool isContinue) {
 void StoryDialogPanel::ShowSpeakerName(const StorySpeaker& speaker) {
     const std::string name = speaker.Name();
     speaker.Label(*speakerNameText, name);
-    // It lies on the chest of who speaks: the player stands on the right.
-    RectLayout place = speakerNameText->node.Layout();
-    const float side = speaker.IsSelf() ? 1 : 0;
-    place.anchorMin.x = place.anchorMax.x = place.pivot.x = side;
-    place.position.x = std::abs(place.position.x) * (1 - 2 * side);
-    speakerNameText->node.SetLayout(place);
     LogSpeaker(speaker, name);
 }
 

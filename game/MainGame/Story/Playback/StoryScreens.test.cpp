@@ -86,8 +86,6 @@ TEST_F(StoryScreens, ANewSpeakerHoldsTheTapsANewFaceDoesNot) {
     stage.TapNow("continue");
     EXPECT_EQ(Words().text, "c");
     EXPECT_EQ(Bust("self"), "people/seeker-woman/smile");
-    const Box name = ScreenBox(stage["speaker"].node), body = ScreenBox(stage["portraits/self"].node);
-    EXPECT_LT(std::abs(name.Centre().x - body.Centre().x), body.Size().x / 2) << "it lies on his chest";
     NextLine();
     EXPECT_EQ(stage["speaker"].Text(), "nobody");
     EXPECT_FALSE(stage.Has("portraits/self") || stage.Has("portraits/other"));
