@@ -1,3 +1,4 @@
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Core/Refetches.h"
@@ -41,6 +42,31 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
     stage.Run(2);
     EXPECT_EQ(stage.All("indicator").size(), 1u) << "the first one's time does not end the second";
     stage.Gone("indicator", 1.5);
+}
+
+TEST(Map, TheCloudsLeaveNoFeetBehind) {
+    GameStage stage;
+    stage.frameSeconds = 0.1;
+    ZonePanel& map = OpenMap(stage.LogInAs(Returning));
+    const float hem = ScreenBox(stage["ZonePanel/clouds"].node).min.y;
+    const auto scrollTo = [&](float below) {  // what lies so far from the map's top comes to the hem
+        auto& view = stage["ZonePanel/map"].As<ScrollView>();
+        view.SetVertical(1 - (below - 350) / (view.Content()->Size().y - view.node.Size().y));
+        stage.Run(0.5);
+    };
+    scrollTo(1130);  // the upper road
+    int beheaded = 0;
+    for (int look = 0; look < 300; ++look, stage.Frame())
+        map.node.EachInSubtree<Image>([&](const Image& image) {
+            if (!image.sprite.starts_with("places/walker") || ScreenBox(image.node).max.y <= hem) return;
+            ++beheaded;
+            EXPECT_EQ(image.color.alpha, 0) << image.sprite;
+        });
+    EXPECT_GT(beheaded, 0) << "nobody comes by";
+
+    scrollTo(570);  // the pier's legs
+    EXPECT_FALSE(stage["ZonePanel/pier"].Visible());
+    EXPECT_TRUE(stage["ZonePanel/cafe"].Visible());
 }
 
 TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain) {

@@ -158,16 +158,19 @@ std::string ZoneSceneButton::WhoWaits() const {
     return "";
 }
 
-void ZoneSceneButton::ShowSignWithin(const Node& map, const Box& seen) {
-    constexpr float LeastOfHouse = 0.5f, FadeSeconds = 0.15f;
-    if (!sign) return;
-    const Box house = BoxIn(map, node), words = BoxIn(map, sign->node);
-    const bool whole = words.min.y >= seen.min.y && words.max.y <= seen.max.y &&
-                       seen.max.y - house.min.y >= LeastOfHouse * house.Size().y;
-    if (!Changes(isNamed, whole)) return;
-    CanvasGroup& group = sign->node.GetOrAdd<CanvasGroup>();
+static void FadeWhenItChanges(Node& part, bool& isShown, bool shows) {
+    constexpr float FadeSeconds = 0.15f;
+    if (!Changes(isShown, shows)) return;
+    CanvasGroup& group = part.GetOrAdd<CanvasGroup>();
     Tweens::Current().Kill(group);
-    FadeTo(group, whole ? 1 : 0, FadeSeconds);
+    FadeTo(group, shows ? 1 : 0, FadeSeconds);
+}
+
+void ZoneSceneButton::ShowWithin(const Node& map, const Box& seen) {
+    const Box place = BoxIn(map, node), words = BoxIn(map, sign->node);
+    const bool stands = seen.max.y >= place.Centre().y;
+    FadeWhenItChanges(node, isThere, stands);
+    FadeWhenItChanges(sign->node, isNamed, stands && words.min.y >= seen.min.y);
 }
 
 void ZoneSceneButton::ShowAvatar(const std::string& identityCode) {
@@ -183,7 +186,7 @@ void ZonePanel::OnStart() {
     SceneDataService::Current().AccessChanged().Add({this, &ZonePanel::ShowAccess});
     SignalBus::Subscribe<SceneStoryHintChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
     SignalBus::Subscribe<LocalizationLanguageChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
-    if (scrollView && openView) scrollView->scrolled.Add({this, &ZonePanel::ShowWholeSigns});
+    if (scrollView && openView) scrollView->scrolled.Add({this, &ZonePanel::ShowWhatIsInSight});
 }
 
 void ZonePanel::OnEnter() {
@@ -209,9 +212,9 @@ void ZonePanel::RefreshStoryHints() {
     node.EachInSubtree<ZoneSceneButton>([](ZoneSceneButton& button) { button.RefreshStoryHint(); });
 }
 
-void ZonePanel::ShowWholeSigns() {
+void ZonePanel::ShowWhatIsInSight() {
     const Box seen = BoxIn(node, *openView);
-    node.EachInSubtree<ZoneSceneButton>([&](ZoneSceneButton& button) { button.ShowSignWithin(node, seen); });
+    node.EachInSubtree<ZoneSceneButton>([&](ZoneSceneButton& button) { button.ShowWithin(node, seen); });
 }
 
 ZoneSceneButton* ZonePanel::FindButton(const std::function<bool(const ZoneSceneButton&)>& isWanted) const {
@@ -334,37 +337,6 @@ void ZonePanel::EndPinch() {
     if (scrollView) scrollView->canScroll = true;
 }
 
-// ---- Those who live there
-
-// Walks to and fro, with a hop at each step and a rest at each end.
-class Stroller : public Element {
-public:
-    DESCRIBE(Stroller, Element, way, speed)
-
-protected:
-    void OnBuilt() override { home = node.Layout().position; }
-    void OnEnabled() override {
-        calm = true;
-        Animate();
-    }
-    bool OnAnimate(float seconds) override {
-        constexpr float Rest = 1.6f, Step = 0.34f, Hop = 7;
-        const float walk = glm::length(way) / speed;
-        time = std::fmod(time + seconds, 2 * (walk + Rest));
-        const bool returns = time >= walk + Rest;
-        const float walked = std::min(returns ? time - walk - Rest : time, walk);
-        const float step = walked < walk ? std::fmod(walked, Step) / Step : 0;
-        node.SetAnchoredPosition(home + way * (returns ? 1 - walked / walk : walked / walk) +
-                                 glm::vec2(0, 4 * Hop * step * (1 - step)));
-        node.SetScale({returns == (way.x < 0) ? 1 : -1, 1, 1});
-        return true;
-    }
-
-private:
-    glm::vec2 way{200, 0}, home{0};
-    float speed = 46, time = 0;
-};
-
-REGISTER(ZoneSceneButton, ZonePanel, Stroller)
+REGISTER(ZoneSceneButton, ZonePanel)
 
 }  // namespace MainGame

@@ -47,8 +47,9 @@ public:
 
     void ApplyAccessFromCache();
     void RefreshStoryHint();
-    // A sign is read whole and beside its house, or not at all. `seen` is what the bars leave of the map.
-    void ShowSignWithin(const Node& map, const Box& seen);
+    // Less than half of a house is none, and a sign is read whole or not at all. `seen` is what the bars leave of the
+    // map.
+    void ShowWithin(const Node& map, const Box& seen);
     void OnClick();
 
     DESCRIBE(ZoneSceneButton, Component, sceneName, nameKey, picture, invitation, autoWire, friendAvatars,
@@ -80,7 +81,7 @@ private:
     Paint lockedColor = Color::Hex(0x808080), unlockedColor = Color::Hex(0xFFFFFF);
 
     std::string legacyAnchorId, shownIdentityCode;
-    bool isNamed = true;  // its sign shows
+    bool isThere = true, isNamed = true;  // it shows, and its sign
 };
 
 // The map of the town, a page of the hub. Guides and the way home from a venue bring a house into view.
@@ -131,7 +132,7 @@ private:
     void OnAccessRefreshed(bool isFresh);
     void ShowAccess();
     void RefreshStoryHints();
-    void ShowWholeSigns();
+    void ShowWhatIsInSight();
     Task Highlight(Ref<Node> button);
     void RemoveIndicator();
 
