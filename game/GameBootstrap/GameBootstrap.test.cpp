@@ -98,7 +98,7 @@ TEST(SettingsOfThePlayer, SurviveAKillInTheBackground) {
     EXPECT_FALSE(settings().CurrentConfig().isMusicOn);
 }
 
-TEST(ShopDoor, ComesDownWholeOrNotAtAll) {
+TEST(ShopDoor, ComesDownWholeAndUntilThenItsShutterCoversAll) {
     GameStage stage;
     stage.See("LoginPanel");
     const SpriteRef first = UIManager::Instance()->GetPanel("ShopDoor")->node.FindDeep("door")->Get<Image>()->Own();
@@ -110,7 +110,12 @@ TEST(ShopDoor, ComesDownWholeOrNotAtAll) {
     };
     const auto show = [] { UIManager::Instance()->ShowGlobal("ShopDoor", std::string("咖啡厅")); };
     show();
-    for (int look = 0; look < 10; ++look, stage.Run(0.1)) ASSERT_FALSE(isSeen());
+    for (int look = 0; look < 10; ++look) {
+        stage.Run(0.1);
+        ASSERT_FALSE(isSeen());
+        EXPECT_TRUE(IsVisible(stage["ShopDoor/shutter"].node))
+            << "his tap is answered, and no scene changes in the open";
+    }
     EXPECT_FALSE(UIManager::Instance()->GetPanel("ShopDoor")->IsPlayingAnimation()) << "the next scene may come";
     stage.Run(1.5);
     EXPECT_TRUE(isSeen()) << "better than none for ever";

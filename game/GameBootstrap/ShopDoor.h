@@ -10,7 +10,8 @@ namespace ReZazerove {
 
 // What covers the way from one place of the town to the next: the door of the house that the player enters, with its
 // name above it and its room behind the panes. Every other way leads through the town's garden gate, without a name.
-// One whose pictures are late comes down when they are there, and the change of scenes does not wait for it.
+// One whose pictures are late comes down when they are there, over a plain shutter that covers the change of scenes
+// meanwhile.
 class ShopDoor : public SceneLoadingGlobalPanel {
 public:
     struct House {
