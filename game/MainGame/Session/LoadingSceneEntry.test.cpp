@@ -25,6 +25,15 @@ TEST(LoadingSceneEntry, LeadsBackToTheLogin) {
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
 }
 
+TEST(LoadingSceneEntry, FriendsAndCardStayUntilTheGateIsDownOverThem) {
+    GameStage stage;
+    stage.Type("LoginPanel/phone", Returning).Tap("agree").Tap("login");
+    stage.Await("the gate", [&] { return stage.log.Count(Severity::Info, "关闭登录页并切换到") > 0; });
+    const CanvasGroup& login = *stage["LoginPanel"].node.Get<CanvasGroup>();
+    stage.Run(0.25);
+    EXPECT_GT(login.Alpha(), 0.8f);
+}
+
 TEST(LoadingSceneEntry, IsOpenWithoutAnyTableAndTheyComeLater) {
     std::string tables;
     for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
