@@ -4,7 +4,6 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
@@ -18,7 +17,6 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "ServerConnection/ServerBridgeRoot.h"
-#include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 
@@ -114,14 +112,14 @@ bool Reported::StartSequence(Report how, const std::string& reason) {
     if (IsUnderWay())
         return Log::Warning("{}播放流程已在途（{}），拒绝重复触发（{}）", LogPrefix, DescribePlayState(), reason),
                false;
-    preparing = true;
+    stage = Stage::Preparing;
     Log::Info(LogPrefix + Format("准备播放（{0}, debugNoReport={1}）", reason, how == Report::None));
     Start(Prepare(how, reason));
     return true;
 }
 
 bool Reported::PlayChain(Report how) {
-    if (StartChain(chain, how)) return preparing = false, true;
+    if (StartChain(chain, how)) return stage = Stage::Idle, true;
     Log::Warning("{}StartChain 被拒（链运行中），本次触发作废，等待下次触发", LogPrefix);
     ResetPlayState();
     return false;
@@ -249,7 +247,7 @@ Task DGuide::EnsureMailListReadyRoutine() {
 }
 
 std::string DGuide::DescribePlayState() const {
-    return Format("preparing={0}, playing={1}", preparing, IsPlaying());
+    return Format("preparing={0}, playing={1}", stage == Stage::Preparing, IsPlaying());
 }
 
 void DGuide::OnDebugPlayCompleted() {
@@ -270,7 +268,7 @@ EquipGuide::EquipAndFashionGuideController()
 void EquipGuide::Subscribe() {
     Reported::Subscribe();
     SignalBus::Subscribe(this, &EquipGuide::OnUserDataChanged);
-    SignalBus::Subscribe<EquipAndFashionIntroClosedSignal>({this, [this](const auto&) { introPending = false; }});
+    SignalBus::Subscribe(this, &EquipGuide::OnIntroClosed);
     if (UIManager* panels = UIManager::Instance())
         panels->OnPanelVisibilityChanged.Add({this, &EquipGuide::OnPanelVisibilityChanged});
     ApplyWorldLevelPolicy("Init");
@@ -316,18 +314,17 @@ Task EquipGuide::Prepare(Report how, std::string) {
     const Attention::Turn turn = co_await TakeHub();
     if (!IsStillDue(how) || (how == Report::ToServer && !IsInMainTownOrZone())) co_return ResetPlayState();
     UserDataService::Current().ClearForcedWorldLevel();
-    introPending = true;
+    stage = Stage::Introducing;
     Panels::Show(Intro);
-    co_await Until([this] { return !introPending || !Panels::IsPresent(Intro); });
-    introPending = false;
+    co_await Until([this] { return stage != Stage::Introducing || !Panels::IsPresent(Intro); });
     if (!DataService::IsSessionOpen()) co_return ResetPlayState();
     if (PlayChain(how))
         Log::Info(LogPrefix + Format("链 '{0}' 已启动（debugNoReport={1}）", chain->chainId, how == Report::None));
 }
 
 std::string EquipGuide::DescribePlayState() const {
-    return Format("introPending={0}, playing={1}, preparing={2}", introPending, IsPlaying(),
-                  preparing && !introPending);
+    return Format("introPending={0}, playing={1}, preparing={2}", stage == Stage::Introducing, IsPlaying(),
+                  stage == Stage::Preparing);
 }
 
 void EquipGuide::OnDebugPlayCompleted() {
@@ -344,11 +341,10 @@ void EquipGuide::ResetPlayState() {
 // A chain that has been played counts, whatever has become of its guide id.
 void EquipGuide::ApplyWorldLevelPolicy(std::string_view reason) {
     UserDataService& user = UserDataService::Current();
-    if (!user.Profile() || !First(applyingWorldLevelPolicy)) return;
+    if (!user.Profile()) return;
     const int32_t before = user.Profile()->WorldLevel();
     const bool isOver = IsGuideReported() || IsChainCompleted(guide.chain.ChainId());
     isOver ? user.ClearForcedWorldLevel() : user.ForceWorldLevel(0);
-    applyingWorldLevelPolicy = false;
     const UserData* profile = user.Profile();
     if (!profile || profile->WorldLevel() == before) return;
     if (isOver)

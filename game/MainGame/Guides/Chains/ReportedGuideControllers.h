@@ -10,6 +10,7 @@ struct StoryEndedSignal;
 
 namespace MainGame {
 
+struct EquipAndFashionIntroClosedSignal;
 struct UserDataChangedSignal;
 
 // Leaves a guide's id in the player's profile, however long that takes.
@@ -28,7 +29,7 @@ private:
     CommandSlots reports{*this};  // by guide
 };
 
-// What they share: idle → preparing → playing → reported.
+// What they share: idle → preparing → the outfits' introduction → playing → reported.
 class ReportedGuideController : public GuideChainController {
 public:
     virtual bool ForcePlayForDebug() { return StartSequence(Report::None, "DebugGm"); }  // past every gate
@@ -51,10 +52,10 @@ protected:
     virtual Task Prepare(Report how, std::string reason) = 0;
     virtual std::string DescribePlayState() const = 0;
     virtual void OnDebugPlayCompleted() = 0;
-    virtual void ResetPlayState() { preparing = false; }
+    virtual void ResetPlayState() { stage = Stage::Idle; }
 
     bool IsGuideReported() const;
-    bool IsUnderWay() const { return preparing || IsPlaying(); }
+    bool IsUnderWay() const { return stage != Stage::Idle || IsPlaying(); }
     bool IsStillDue(Report how) const;  // after a preparation
     std::string DescribeParts() const;
     bool StartSequence(Report how, const std::string& reason);
@@ -64,7 +65,8 @@ protected:
 
     const Guide guide;
     OnboardingOrchestrator::Chain chain;
-    bool preparing = false, triggerStoryEndedThisSession = false;
+    enum class Stage { Idle, Preparing, Introducing } stage = Stage::Idle;  // on the way to the chain
+    bool triggerStoryEndedThisSession = false;
 
 private:
     void OnStoryEnded(const StoryEndedSignal& signal);
@@ -110,14 +112,15 @@ private:
     void Subscribe() override;
     void OnUserDataChanged(const UserDataChangedSignal& signal);
     void OnPanelVisibilityChanged(const std::string& panelKey, bool isVisible);
+    void OnIntroClosed(const EquipAndFashionIntroClosedSignal&) {
+        if (stage == Stage::Introducing) stage = Stage::Preparing;
+    }
     void Evaluate(const std::string& reason) override;
     Task Prepare(Report how, std::string reason) override;
     std::string DescribePlayState() const override;
     void OnDebugPlayCompleted() override;
     void ResetPlayState() override;
     void ApplyWorldLevelPolicy(std::string_view reason);
-
-    bool introPending = false, applyingWorldLevelPolicy = false;
 };
 
 }  // namespace MainGame
