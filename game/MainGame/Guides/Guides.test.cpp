@@ -149,7 +149,7 @@ TEST(GuideOverlay, ADarkThatHasNearlyFadedComesBackWithoutAJump) {
     EnsureAnchor(stage.two, "b");
     GuideOverlayPanel::StartFlow("short");
     stage.Run(1);
-    stage.TapNow("hole").Run(0.2);
+    stage.TapNow("hole").Run(0.6);
     GuideOverlayPanel::StartFlow("short");
     float before = LightOn(stage);
     ASSERT_GT(before, 0.8f);

@@ -512,11 +512,10 @@ TEST_F(PanelManager, ADarkThatWasHandedOverFadesBehindALightVeilAndBelowWhatFoll
     const Node &open = add("open"), &next = add("next");
     const auto darkness = [](const Node& veil) { return veil.Get<Image>()->color.alpha; };
     manager->Show("open"), stage.Run(0.5);
-    bool isNextComing = true;
-    Veil::TakeOver({0, 0, 0, 128}, [&] { return isNextComing; });
+    Veil::TakeOver({0, 0, 0, 128});
     const Node& dusk = *manager->WindowLayer().Find("dusk");
-    stage.Run(1);
-    EXPECT_EQ(darkness(dusk), 128) << "until the next is there";
+    stage.Run(0.2);
+    EXPECT_EQ(darkness(dusk), 128) << "for whatever follows at once";
     EXPECT_GT(dusk.Place(), open.Place()) << "it has lain over that";
     manager->Show("next"), stage.Frame();
     EXPECT_GT(next.Place(), dusk.Place());

@@ -1,6 +1,4 @@
 #pragma once
-#include <functional>
-
 #include "ReZazerove/Engine.h"
 #include "ui/Canvas.h"
 
@@ -11,9 +9,8 @@ namespace ReZazerove {
 // follows another the page stays dark between them.
 class Veil : public Component {
 public:
-    // What darkened the screen until now, and was no window, has gone. A window often follows, so it brightens slowly.
-    // While this says that somebody else is on his way it stays dark for a while, until he darkens it himself.
-    static void TakeOver(Color dark, std::function<bool()> isNextComing = {});
+    // What darkened the screen until now, and was no window, has gone. For who follows at once it stays dark a moment.
+    static void TakeOver(Color dark);
     // To a dark that has come above the windows. Returns the share of it that the screen has already, with which it is
     // to begin.
     static float GiveWay(Color dark);
@@ -27,9 +24,8 @@ protected:
 private:
     friend class Dusk;
     static Veil* Of(const Node& window);  // none for a whole page
-    void Move();                          // once a frame
-    bool IsOutdone(const Node& window) const;
-    void Step(CanvasGroup& window, bool moves);
+    void Move(bool isBelowAwning);        // once a frame
+    void StepAside(CanvasGroup& window, float goal);
 
     bool speaks = true;              // off where the window has a jingle of its own
     float darkness = 1, wanted = 0;  // when the window is open, and now

@@ -1,7 +1,6 @@
 #include "MainGame/Guides/Chains/HubMoment.h"
 
 #include "MainGame/Core/CommandsUnderWay.h"
-#include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Story/Playback/Curtain.h"
@@ -82,11 +81,6 @@ bool HasTownItsPictures() {
 bool IsHubWhole() {
     const MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
     return !hub || hub->IsWhole();
-}
-
-bool IsTutorialComing() {
-    const auto* chains = OnboardingOrchestrator::Instance();
-    return Attention::Current().IsExpected() || (chains && chains->IsRunning());
 }
 
 bool IsStoryPlaying() {

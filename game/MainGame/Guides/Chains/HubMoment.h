@@ -23,8 +23,6 @@ void ShowTown();
 bool HasTownItsPictures();
 bool IsHubWhole();
 
-bool IsTutorialComing();  // or its next step
-
 bool IsStoryPlaying();
 bool IsNobodyLed();  // by the hand of a task
 

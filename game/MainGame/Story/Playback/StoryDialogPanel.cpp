@@ -1,7 +1,6 @@
 #include "MainGame/Story/Playback/StoryDialogPanel.h"
 
 #include "MainGame/Core/Signals.h"
-#include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/SingleClickGuide.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/Playback/Curtain.h"
@@ -56,12 +55,7 @@ void StoryDialogPanel::OnEnter() {
 
 // Whoever has talked leaves first, with his words: others, or he himself, may stand behind them.
 Tween StoryDialogPanel::PlayCustomExitAnimation(Callback) {
-    const bool isDarkBelow = !Place() || HubMoment::IsTutorialComing();  // which leads to a dark page
-    // Who leaves the town meanwhile wants to see where he is.
-    const auto isAwaited = [wasInTown = Panels::IsPresent(PanelType::TownPanel)] {
-        return HubMoment::IsTutorialComing() && (!wasInTown || Panels::IsPresent(PanelType::TownPanel));
-    };
-    if (isDarkBelow && hasShownFirstLine) Veil::TakeOver(shade->node.InSubtree<Image>()->color, isAwaited);
+    if (hasShownFirstLine) Veil::TakeOver(shade->node.InSubtree<Image>()->color);
     shade->SetAlpha(0);
     return FadeTo(*contentGroup, 0, FarewellSeconds);
 }
