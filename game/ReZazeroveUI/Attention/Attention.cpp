@@ -64,21 +64,14 @@ bool Attention::IsClear() const {
            });
 }
 
-bool Attention::IsExpected() const {
-    return reservation.use_count() > 1 || std::ranges::any_of(line, [this](Waiting* one) { return Suits(one->wish); });
-}
-
 Attention::Waiting* Attention::Next() {
     const auto next = std::ranges::find_if(line, [this](Waiting* one) { return IsMomentFor(*one); });
     return next == line.end() ? nullptr : *next;
 }
 
-bool Attention::Suits(const Wish& wish) const {
-    return MayComeOnTop(wish.rank) && IsSceneCalm(wish.rank) && (!wish.when || wish.when());
-}
-
 bool Attention::IsMomentFor(Waiting& one) const {
-    const bool suits = Suits(one.wish);
+    const Wish& wish = one.wish;
+    const bool suits = MayComeOnTop(wish.rank) && IsSceneCalm(wish.rank) && (!wish.when || wish.when());
     if (!suits) one.calmSince = Now(Clock::Unscaled);
     return suits && Now(Clock::Unscaled) - one.calmSince >= one.wish.calmSeconds;
 }

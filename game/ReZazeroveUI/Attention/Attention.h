@@ -41,11 +41,6 @@ public:
     enum class Lets : uint8_t { Nobody, PopUps };
     [[nodiscard]] Turn Seize(std::string who, Lets lets = Lets::Nobody);
 
-    // For a tutorial that is due, but has still to hear from the server: meanwhile no hand comes by itself.
-    [[nodiscard]] Turn Reserve() const { return reservation; }
-    // A turn is reserved, or somebody has only the calm to wait for.
-    bool IsExpected() const;
-
     // Nothing lies over the screen, and no pop-up waits that could come now. A tutorial's next step waits for this;
     // what may be dropped asks it, and tries again later.
     bool IsClear() const;
@@ -53,14 +48,12 @@ public:
 private:
     struct Waiting;
     struct Holding;
-    bool Suits(const Wish& wish) const;  // the scene's word, changes of scene and `when` count
     bool IsMomentFor(Waiting& one) const;
     bool MayComeOnTop(Rank rank) const;
     Waiting* Next();
 
     std::vector<Waiting*> line;                                 // the first goes first
     mutable std::vector<std::weak_ptr<const Holding>> holders;  // in any order: each must let the next one come
-    const Turn reservation = std::make_shared<const int>();     // whoever has a copy has reserved
 };
 
 }  // namespace ReZazerove

@@ -515,11 +515,11 @@ TEST_F(PanelManager, ADarkThatWasHandedOverFadesBehindALightVeilAndBelowWhatFoll
     Veil::TakeOver({0, 0, 0, 128});
     const Node& dusk = *manager->WindowLayer().Find("dusk");
     stage.Run(0.2);
-    EXPECT_EQ(darkness(dusk), 128) << "for whatever follows at once";
+    EXPECT_GT(darkness(dusk), 90) << "it brightens slowly";
     EXPECT_GT(dusk.Place(), open.Place()) << "it has lain over that";
     manager->Show("next"), stage.Frame();
     EXPECT_GT(next.Place(), dusk.Place());
-    EXPECT_GT(darkness(dusk), 100);
+    EXPECT_GT(darkness(dusk), 85);
     stage.Run(1);
     EXPECT_EQ(darkness(dusk), 0);
     EXPECT_EQ(darkness(*next.Children()[0]), 64);

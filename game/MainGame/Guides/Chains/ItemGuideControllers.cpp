@@ -66,13 +66,6 @@ bool IsTaskGateOpen() {
            });
 }
 
-// For a tutorial whose news are on their way: meanwhile no hand comes by itself, but a lost line keeps nobody waiting.
-Task ReserveUntil(std::function<bool()> isKnown) {
-    constexpr double LimitSeconds = 15;
-    const Attention::Turn place = Attention::Current().Reserve();
-    co_await Until(isKnown, LimitSeconds);
-}
-
 }  // namespace
 
 // ---- The candle: what may make a chain due
@@ -218,7 +211,6 @@ Task Candle::AwaitTaskThenEvaluate(std::string reason) {
 // The server sends the letter when it has heard of the first meeting. Until then the town is the player's, and so is a
 // mail box that he has opened himself.
 Task Candle::AwaitLetterThenEvaluate() {
-    Start(ReserveUntil([this] { return letterReady; }));
     co_await Until([] { return !IsAnyCommandUnderWay(); });
     MailService& mail = MailService::Current();
     co_await mail.Reconcile();
@@ -297,9 +289,6 @@ void Capsule::OnUserDataChanged(const UserDataChangedSignal& signal) {
 
 void Capsule::OnChainCompleted(const std::string& chainId, std::optional<Report> own) {
     if (own == Report::None) Log::Info("{}调试播放的链 '{}' 完成，不计入会话判重", LogPrefix, chainId);
-    // The profile says only some time after the capsule that the clock of life runs.
-    const auto hasLife = [this] { return IsPlaying() || IsChainCompleted(chainSlots[DebugIndexLife].ChainId()); };
-    if (own == Report::ToServer && chainId == chainSlots[DebugIndexBag].ChainId()) Start(ReserveUntil(hasLife));
     Evaluate("ChainCompleted");
 }
 

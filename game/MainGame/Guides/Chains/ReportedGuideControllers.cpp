@@ -97,7 +97,6 @@ void Reported::OnStoryEnded(const StoryEndedSignal& signal) {
 }
 
 Task Reported::EvaluateAfterStoryReportedRoutine() {
-    const Attention::Turn place = Attention::Current().Reserve();
     co_await Seconds(1, Clock::Real);
     Evaluate("StoryEnded");
 }
@@ -213,9 +212,7 @@ Task DGuide::FetchProgressThenEvaluateRoutine(std::string reason) {
 
 Task DGuide::Prepare(Report how, std::string reason) {
     if (how == Report::None && GameConfigs::IsDebug()) co_await RequestTestMail();
-    Attention::Turn place = Attention::Current().Reserve();
     co_await EnsureMailListReadyRoutine();  // the player does as he likes meanwhile
-    place.reset();
     const Attention::Turn turn = co_await TakeHub();
     if (!IsStillDue(how)) co_return ResetPlayState();
     if (PlayChain(how))

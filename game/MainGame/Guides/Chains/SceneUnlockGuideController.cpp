@@ -57,11 +57,9 @@ Task SceneUnlockGuideController::GuideWhenReady() {
     Panels::PreloadAsync(PanelType::ZonePanel);
     if (!ArePanelsReady())
         Log::Info("{}引导面板未就绪，待解锁场景保留在队列（{}s 内就绪即消费）", LogPrefix, PanelReadyWaitSeconds);
-    Attention::Turn place = Attention::Current().Reserve();
     if (!co_await Until(ArePanelsReady, PanelReadyWaitSeconds, Clock::Real))
         co_return Log::Warning("{}面板就绪等待超窗口（{}s），待解锁场景保留在待消费队列", LogPrefix,
                                PanelReadyWaitSeconds);
-    place.reset();  // from here on he may have to close a window first
 
     const OnboardingOrchestrator* orchestrator = OnboardingOrchestrator::Instance();
     const bool isDeferred = orchestrator && orchestrator->IsRunning();
