@@ -67,7 +67,8 @@ void Dusk::EachFromAbove(Visit visit) const {
 }
 
 void Dusk::OnLateUpdate() {
-    const double seconds = Application::Current().clocks.Delta(Clock::Unscaled);
+    // What opens next may hold up a frame: that is not to be seen as a jump.
+    const double seconds = std::min(Application::Current().clocks.Delta(Clock::Unscaled), 0.05);
     float wanted = 0;
     const Node* lowest = nullptr;
     bool isSeen = false, isBelowAwning = false;

@@ -67,7 +67,7 @@ bool MailboxErrand::CannotBeDone(const std::string& stepId, TargetMailState stat
     if (state == Unknown || state == Claimable) return false;
     if (stepId == MailEntryStepId) return state == Missing;
     if (stepId == terms.MailItemStepId) return state != NoAttachment || !terms.opensEmptyMail;
-    return stepId == ClaimStepId;
+    return stepId == ReadStepId || stepId == ClaimStepId;
 }
 
 std::string_view MailboxErrand::TargetMailStateReason(TargetMailState state) const {

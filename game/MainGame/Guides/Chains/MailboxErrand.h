@@ -6,11 +6,11 @@
 
 namespace MainGame {
 
-// The three steps with which a chain fetches a mail. The mail may be missing, claimed or empty by then: the steps that
+// The steps with which a chain fetches a mail. The mail may be missing, claimed or empty by then: the steps that
 // cannot be done are skipped. The box closes by itself after the claim, below the reward.
 class MailboxErrand : public Object {
 public:
-    static constexpr const char *MailPanelKey = "MailWindow", *MailEntryStepId = "点击邮件入口",
+    static constexpr const char *MailPanelKey = "MailWindow", *MailEntryStepId = "点击邮件入口", *ReadStepId = "读信",
                                 *ClaimStepId = "点击领取";
     static constexpr double MailPanelCloseDelaySeconds = 1, MailPanelAppearWaitSeconds = 2;
 
