@@ -61,6 +61,18 @@ struct FriendStories : testing::Test, Object {
     void Request(const std::string& title, int32_t tier, int32_t priority) {
         StoryTriggerQueue::Current().Request({title, tier, priority, StoryTriggerQueue::AlwaysTrue});
     }
+    // Until the door to the town opens, behind which a story has begun.
+    Node& ComeHomeFromAWin() {
+        Unplay(Returning, {"介绍礼物"});
+        stage.LogInAs(Returning);
+        Rules().FirstMiniGameClearedThisSession = true;
+        const auto opened = [&] { return stage.log.Count(Severity::Info, "准备隐藏加载页"); };
+        const size_t before = opened();
+        SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade,
+                                                           {{"targetSubPanel", "ZonePanel"}});
+        stage.Await("the door opens", [&] { return opened() > before; });
+        return Panels::Get(PanelType::StoryDialogPanel)->node;
+    }
 
     FriendStories() { stage.frameSeconds = 0.05; }
     GameStage stage;
@@ -178,15 +190,7 @@ TEST_F(FriendStories, AffectionAndTrustCountInRoundedPerCent) {
 }
 
 TEST_F(FriendStories, WhatAWinBringsIsToldBeforeTheMapIsSeenButNotBehindTheDoor) {
-    Unplay(Returning, {"介绍礼物"});
-    stage.LogInAs(Returning);
-    Rules().FirstMiniGameClearedThisSession = true;
-    const auto opened = [&] { return stage.log.Count(Severity::Info, "准备隐藏加载页"); };
-    const size_t before = opened();
-    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade,
-                                                       {{"targetSubPanel", "ZonePanel"}});
-    stage.Await("the door opens", [&] { return opened() > before; });
-    Node& story = Panels::Get(PanelType::StoryDialogPanel)->node;
+    Node& story = ComeHomeFromAWin();
     ASSERT_TRUE(story.FindDeep("town"));
     const Label& words = *story.FindDeep("words")->Get<Label>();
     for (; SceneTransitionManager::Instance()->IsLoading(); stage.Frame()) ASSERT_EQ(words.text, "");
@@ -194,6 +198,12 @@ TEST_F(FriendStories, WhatAWinBringsIsToldBeforeTheMapIsSeenButNotBehindTheDoor)
     EXPECT_NE(words.text, "");
     EXPECT_LT(words.visible, 5);
     EXPECT_EQ(Played(), Titles{"介绍礼物"});
+}
+
+TEST_F(FriendStories, OneThatIsStoppedBehindTheDoorSaysNothing) {
+    const Label& words = *ComeHomeFromAWin().FindDeep("words")->Get<Label>();
+    ServiceContainer::Find<IStoryModule>()->StopStory(true);
+    for (double end = stage.Now() + 3; stage.Now() < end; stage.Frame()) ASSERT_EQ(words.text, "");
 }
 
 TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
