@@ -12,7 +12,6 @@
 #include "core/Application.h"
 #include "core/Children.h"
 #include "ui/Interface.h"
-#include "ui/widgets/Label.h"
 
 namespace MainGame {
 
@@ -24,14 +23,12 @@ void ItemObtainedWindow::OnEnter() {
 
 void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {
     constexpr int LatestPlace = 16;  // the rest is out of sight
-    const bool areFew = context.Items.size() <= 3;
     DestroyChildren(itemGrid->node);
-    itemGrid->SetCell(areFew ? largeCell : cell);
+    itemGrid->SetCell(context.Items.size() <= 3 ? largeCell : cell);
     int count = 0;
     for (const ItemObtainedEntry& entry : context.Items) {
         auto& row = *itemTemplate->Instantiate(itemGrid->node).Get<RarityItemElement>();
         row.Show(entry.ItemCode, entry.Quantity, entry.DisplayName);
-        row.node.Find("name")->Get<Label>()->SetTextStyle(areFew ? "label" : "tiny");
         row.OnItemClicked.Add({this, &BasePanel::ClosePage});
         PopIn(row.node, "window-in", std::min(++count, LatestPlace));
     }
