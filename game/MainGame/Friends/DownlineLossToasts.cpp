@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "MainGame/Friends/FriendDataService.h"
+#include "ReZazerove/Contracts/IModalGate.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
@@ -12,16 +12,11 @@
 #include "core/Now.h"
 
 namespace MainGame {
-namespace {
 
-constexpr double NotReadyRetrySeconds = 0.5;
-constexpr int MaxNotReadyRetries = 6;
-constexpr double ToastSeconds = 2.5;  // then it leaves
-
-}  // namespace
-
-DownlineLossToasts::DownlineLossToasts() {
-    Application::Current().scenes.loaded.Add({this, &DownlineLossToasts::OnWeaknessToastSceneLoaded});
+static bool MayShow() {
+    const IModalGate* gate = ServiceContainer::Find<IModalGate>();
+    return Application::Current().scenes.Active() == DownlineLossToasts::WeaknessMainSceneName &&
+           (!gate || gate->CanShowModal());
 }
 
 void DownlineLossToasts::ShowDeathWeaknessToast(std::optional<int32_t> relationId) {
@@ -32,9 +27,10 @@ void DownlineLossToasts::ShowDeathWeaknessToast(std::optional<int32_t> relationI
         return;
 
     EnqueueWeaknessToast(id);
-    if (MayShow()) return TryDrainWeaknessToasts();
-    Log::Info("[FriendDataService] 虚弱失去下线 Toast 暂存（非 MainScene 或门控未放行）：relationId={}，队列 {} 条", id,
-              pendingWeaknessToasts.size());
+    if (!MayShow())
+        Log::Info("[FriendDataService] 虚弱失去下线 Toast 暂存（非 MainScene 或门控未放行）：relationId={}，队列 {} 条",
+                  id, pendingWeaknessToasts.size());
+    if (!draining.Running()) draining = Application::Current().Start(DrainWeaknessToasts());
 }
 
 void DownlineLossToasts::ResetWeaknessToastState() {
@@ -51,52 +47,31 @@ void DownlineLossToasts::EnqueueWeaknessToast(int32_t relationId) {
     pendingWeaknessToasts.pop_front();
 }
 
-// Whichever gate is asked will also say when it opens, so one that a new scene has made is followed.
-bool DownlineLossToasts::MayShow() {
-    IModalGate* gate = ServiceContainer::Find<IModalGate>();
-    if (gate) gate->ModalBecameAllowed.AddOnce({this, &DownlineLossToasts::TryDrainWeaknessToasts});
-    return Application::Current().scenes.Active() == WeaknessMainSceneName && (!gate || gate->CanShowModal());
-}
-
-void DownlineLossToasts::TryDrainWeaknessToasts() {
-    if (!draining.Running()) draining = Application::Current().Start(DrainWeaknessToasts());
-}
-
+// Nobody reads a toast while a window opens, so it has the player's attention until it leaves. The rest of the pause is
+// no reason for others to wait.
 Task DownlineLossToasts::DrainWeaknessToasts() {
-    int retries = 0;
-    while (!pendingWeaknessToasts.empty() && MayShow()) {
-        co_await FriendDataService::Current().EnsureLoaded();  // who it was
-        // Nobody reads it while a window opens, so one comes before it or after it.
+    constexpr double ToastSeconds = 2.5;
+    while (!pendingWeaknessToasts.empty()) {
         Attention::Turn turn =
-            co_await Attention::Current().Take({.who = "lost member", .rank = Attention::Rank::PopUp});
-        if (!MayShow()) co_return;
-        if (!ShowWeaknessToastNow(pendingWeaknessToasts.front())) {
-            if (++retries > MaxNotReadyRetries) co_return;
-            co_await Seconds(NotReadyRetrySeconds, Clock::Real);
-            continue;
-        }
-        retries = 0;
+            co_await Attention::Current().Take({.who = "lost member", .rank = Attention::Rank::PopUp, .when = MayShow});
+        ShowWeaknessToastNow(pendingWeaknessToasts.front());
         pendingWeaknessToasts.pop_front();
         co_await Seconds(ToastSeconds, Clock::Real);
-        turn.reset();  // the rest of the pause is no reason for others to wait
+        turn.reset();
         co_await Seconds(WeaknessToastIntervalSeconds - ToastSeconds, Clock::Real);
     }
 }
 
-bool DownlineLossToasts::ShowWeaknessToastNow(int32_t relationId) {
-    if (!UIManager::Instance()) return false;
+void DownlineLossToasts::ShowWeaknessToastNow(int32_t relationId) {
     auto* localization = ServiceContainer::Find<ILocalizationModule>();
     const std::string text = localization ? localization->GetText(WeaknessLoseDownlineKey) : "";
-    if (text.empty()) {
-        Log::Warning("[FriendDataService] 虚弱失去下线 Toast 文案缺失（key={}），丢弃该条", WeaknessLoseDownlineKey);
-        return true;
-    }
+    if (text.empty())
+        return Log::Warning("[FriendDataService] 虚弱失去下线 Toast 文案缺失（key={}），丢弃该条",
+                            WeaknessLoseDownlineKey);
     lastWeaknessToastRelationId = relationId;
     lastWeaknessToastAt = Now(Clock::Unscaled);
     Log::Info("[FriendDataService] 弹出虚弱失去下线 Toast（relationId={}）", relationId);
-    const FriendViewData* lost = FriendDataCache::Current().TryGet(relationId);
-    ToastManager::ShowToast(lost ? Fill(localization->GetText("{0}：{1}"), text, lost->displayName) : text);
-    return true;
+    ToastManager::ShowToast(text);
 }
 
 }  // namespace MainGame

@@ -2,34 +2,28 @@
 #include <cstdint>
 #include <deque>
 #include <optional>
-#include <string>
 
-#include "MainGame/Push/PushDeliveryGate.h"
+#include "MainGame/MainGame.h"
 #include "core/OwnTask.h"
 
 namespace MainGame {
 
 // Tells the player that weakness has cost a downline. The news can come at any time, so it waits for the main scene
 // and an open gate, and is then told one at a time, each relation once.
-class DownlineLossToasts : public Object {
+class DownlineLossToasts {
 public:
     static constexpr double WeaknessToastDedupSeconds = 2, WeaknessToastIntervalSeconds = 3;
     static constexpr size_t MaxPendingWeaknessToasts = 20;
     static constexpr const char* WeaknessLoseDownlineKey = "虚弱超时，失去了一名下线";
     static constexpr const char* WeaknessMainSceneName = "MainScene";
 
-    DownlineLossToasts();
-
     void ShowDeathWeaknessToast(std::optional<int32_t> relationId);
     void ResetWeaknessToastState();
 
 private:
     void EnqueueWeaknessToast(int32_t relationId);
-    bool MayShow();
-    void OnWeaknessToastSceneLoaded(const std::string&) { TryDrainWeaknessToasts(); }
-    void TryDrainWeaknessToasts();
     Task DrainWeaknessToasts();
-    bool ShowWeaknessToastNow(int32_t relationId);  // false while there is no screen to show it on
+    void ShowWeaknessToastNow(int32_t relationId);
 
     std::deque<int32_t> pendingWeaknessToasts;
     std::optional<int32_t> lastWeaknessToastRelationId;

@@ -1,6 +1,7 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Core/Refetches.h"
 #include "MainGame/Friends/FriendDataService.h"
+#include "ReZazerove/Contracts/IModalGate.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"

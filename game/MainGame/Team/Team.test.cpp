@@ -231,7 +231,8 @@ TEST_F(Team, WhoIsTakenFromTheTeamIsNoLongerOnHisWay) {
     TakeTheLastMember();
     EXPECT_TRUE(stage.RunUntil([] { return DispatchDataCache::Current().ActiveDispatches().empty(); }));
     stage.Gone("DispatchWindow");
-    stage.SeeToast("下线：高远");
+    stage.SeeToast("虚弱超时，失去了一名下线");
+    EXPECT_EQ(stage.Toasts().back(), "虚弱超时，失去了一名下线");
 }
 
 TEST_F(Team, WhoIsTakenFromTheTeamIsNotToldUnderAWindowOfCoins) {
@@ -244,7 +245,7 @@ TEST_F(Team, WhoIsTakenFromTheTeamIsNotToldUnderAWindowOfCoins) {
     TakeTheLastMember();
     stage.Run(3);
     EXPECT_EQ(stage.Toasts().size(), toasts);
-    stage.Tap("SelectionsWindow/关闭").SeeToast("下线：高远");
+    stage.Tap("SelectionsWindow/关闭").SeeToast("虚弱超时，失去了一名下线");
     earn();
     stage.Run(1.5);
     EXPECT_FALSE(stage.Has("离线收益"));
