@@ -128,7 +128,7 @@ TEST(Buttons, SpeakOfNoChoiceBeforeTheirListIsThere) {
 
 TEST(Buttons, AreGreyFromTheTapToTheAnswerWithAllThatWouldBeRefused) {
     GameStage stage;
-    stage.server.Edit(Rich, [](auto&, auto& player) { player.counts["evt.friend.made"] = 8; });
+    stage.server.Edit(Rich, [](auto&, auto& player) { player.counts["evt.friend.chatted"] = 100; });
     stage.LogInAs(Rich).Open("AchievementPanel");
     stage.server.Delay("/game/achievement/claim", 4s);
     stage.Tap("btn_finished");
@@ -162,18 +162,6 @@ TEST(Buttons, ShowThatAllLettersAreBeingMarked) {
     EXPECT_TRUE(stage["btn_readAll/waiting"].Visible());
     stage.Gone("btn_readAll/waiting").Gone("未读");
     EXPECT_TRUE(stage["btn_readAll"].Interactable());
-}
-
-TEST(Buttons, WaitUntilALettersMoneyIsInThePurse) {
-    GameStage stage;
-    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
-        localserver::SendMail(world, player, {.title = "工钱", .content = "c", .attachment = {{"03302", 2}}});
-    });
-    stage.LogInAs(Returning).Open("MailWindow").Tap("工钱").See("btn_receive");
-    stage.server.Delay("/game/user/profile", 4s);
-    stage.Tap("btn_receive").Run(2);
-    EXPECT_TRUE(stage.Has("btn_receive/waiting"));
-    stage.Gone("btn_receive").See("收下");
 }
 
 TEST(Buttons, WaitUntilAJourneyShows) {

@@ -1,5 +1,6 @@
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Mail/MailService.h"
+#include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Guidance/RedDotModule.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "localserver/rules/Rules.h"
@@ -118,18 +119,18 @@ TEST(Mail, GiftsOnLaterPagesAreReceivedToo) {
     EXPECT_TRUE(stage.RunUntil([&] { return listed.IsReady(); }, 1));
 }
 
-TEST(Mail, OnlyMoneyWaitsForThePurse) {
-    for (const auto& [gift, isSoon] : {std::pair{"02101", true}, {"03302", false}}) {
-        PlayerStage stage;
-        stage.Enter(Returning, R"({"mails":[]})");
-        const int64_t letter = Send(stage, {{gift, 2}});
-        ASSERT_TRUE(stage.Wait(MailService::Current().RefreshList()));
-        stage.Run(1);
-        stage.server.Delay("/game/user/profile", 4s);
-        const auto claim = MailService::Current().Claim({letter});
-        stage.Run(2);
-        EXPECT_EQ(claim.truth.IsReady(), isSoon) << gift;
-    }
+TEST(Mail, MoneyIsToldAtOnceAndComesToThePurseByItself) {
+    PlayerStage stage;
+    stage.Enter(Returning, R"({"mails":[]})");
+    const int64_t letter = Send(stage, {{"03302", 2}});
+    ASSERT_TRUE(stage.Wait(MailService::Current().RefreshList()));
+    stage.Run(1);
+    stage.server.Delay("/game/user/profile", 4s);
+    const auto claim = MailService::Current().Claim({letter});
+    EXPECT_TRUE(stage.RunUntil([&] { return claim.truth.IsReady(); }, 2));
+    const auto coins = static_cast<double>(stage.Owned("03302"));
+    EXPECT_NE(UserDataService::Current().TryGetCoin(), coins);
+    EXPECT_TRUE(stage.RunUntil([&] { return UserDataService::Current().TryGetCoin() == coins; }, 10));
 }
 
 TEST(Mail, ALetterStaysWhileItsClaimIsInDoubt) {

@@ -22,8 +22,8 @@ namespace {
 
 constexpr std::string_view NoHub = "API Hub 不可用: ";
 
-bool Brings(const MailModel& mail, std::string_view itemCode) {
-    return std::ranges::any_of(mail.attachment, [=](const auto& item) { return item.itemCode == itemCode; });
+bool BringsD(const MailModel& mail) {
+    return std::ranges::count(mail.attachment, ECGlobal::DItemCode, &MailAttachmentModel::itemCode) > 0;
 }
 
 bool IsAmong(const MailModel& mail, const MailService::Ids& ids) {
@@ -165,19 +165,15 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
     Ids paid;
     for (const MailClaimResultModel& result : *claim.data)
         if (result.success) paid.push_back(result.mailId);
-    bool bringsMoney = false;
-    for (const MailModel& mail : mails) {
+    for (MailModel& mail : mails) {
         if (!IsAmong(mail, paid)) continue;
-        bringsMoney |= Brings(mail, ECGlobal::CoinItemCode) || Brings(mail, ECGlobal::GwItemCode);
-        if (Brings(mail, ECGlobal::DItemCode)) FriendDataService::Current().RefreshFromServer();  // to the two areas
+        mail.status = MailStatus::Claimed;
+        if (BringsD(mail)) FriendDataService::Current().RefreshFromServer();  // to the two areas
     }
     if (!paid.empty()) {
         PublishFact(InventoryChangedFact());
-        const Answer<bool> profile = UserProfileRefresher::Refresh();  // D may have raised the rank
-        if (bringsMoney) co_await profile;  // the letter keeps its button, which shows the wait
+        UserProfileRefresher::Refresh();  // for the purse, and D may have raised the rank
     }
-    for (MailModel& mail : mails)
-        if (IsAmong(mail, paid)) mail.status = MailStatus::Claimed;
     AnnouncePatch();
     co_return claim;
 }

@@ -35,7 +35,7 @@ public:
 
     Command<MailUpdatedModel> MarkRead(const Ids& mailIds);
     Command<MailUpdatedModel> MarkAllRead();
-    // Each mail has a result of its own. A currency among the attachments is in the profile when it answers.
+    // Each mail has a result of its own.
     Command<std::vector<MailClaimResultModel>> Claim(const Ids& mailIds);
     Command<MailDeletedModel> Delete(const Ids& mailIds);
 
