@@ -52,8 +52,7 @@ void PanelShowQueue::Dispose() {
 void PanelShowQueue::Enqueue(const PanelName& panel, PanelData data, const PanelShowOptions& options) {
     if (panel.key.empty()) return Log::Warning("[PanelShowQueue] Enqueue: panelKey 为空，已忽略");
     const Request request{panel.key,        std::move(data),       options.asWindow,
-                          options.priority, options.outlivesScene, options.cannotWait,
-                          options.keeps};
+                          options.priority, options.outlivesScene, options.cannotWait};
     if (options.preempt && IsHead(panel.key)) {
         Log::Info("[PanelShowQueue] 抢占刷新当前队首 '{}'（同面板新参数）。", panel.key);
         head = request;

@@ -1,5 +1,4 @@
 #pragma once
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -22,8 +21,7 @@ struct PanelShowOptions {
     bool preempt = false;  // closes the one on the screen too, or gives it the new data if it is the same panel
     // For what is said only once: it waits for the next scene, also when a change of scenes takes it off the screen.
     bool outlivesScene = false;
-    bool cannotWait = false;                 // nothing goes on without its answer, so it does not ask the gate
-    std::shared_ptr<const void> keeps = {};  // until it has been closed, such as a gift in Unseen.h
+    bool cannotWait = false;  // nothing goes on without its answer, so it does not ask the gate
 };
 
 // Lets a pop-up wait its turn:  LoadQueued(PanelType::TeamGetGWTipPanel, TeamGetGWContext{…});
@@ -58,7 +56,6 @@ private:
         bool AsWindow;
         PanelShowPriority Priority;
         bool OutlivesScene, CannotWait;
-        std::shared_ptr<const void> Keeps;
     };
 
     void TryShowNext();

@@ -4,6 +4,7 @@
 #include "MainGame/Profile/LifeHearts.h"
 #include "MainGame/Profile/MePanel.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Tasks/TaskDataCache.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Attention/Attention.h"
@@ -71,74 +72,14 @@ TEST(UserDataBinder, ASumCountsUpByWholeCoinsHoweverItIsTold) {
     EXPECT_EQ(texts.back(), "400.5");
 }
 
-TEST(UserDataBinder, CoinsAreCountedWhereTheyLandAlsoBehindAWindow) {
+TEST(UserDataBinder, ASumIsWrittenWhenItChangesAlsoBehindItsReward) {
     GameStage stage;
-    stage.server.Change(Returning, R"({"bag":{"03302":300}})");
-    stage.LogInAs(Returning).Open("AchievementPanel").Tap("btn_finished").Tap("收下");
-    EXPECT_TRUE(stage.RunUntil([&] { return std::stoi(stage["purse/coins/amount"].Text()) >= 400; }, 5))
-        << stage["purse/coins/amount"].Text();
-    EXPECT_TRUE(stage.Has("AchievementPanel"));
-}
-
-// Between the stamp and the reward the purse is in sight for a moment.
-TEST(UserDataBinder, TheCoinsOfTheDayAreCountedWhenTheyLand) {
-    GameStage stage;
-    stage.LogInAs(Returning).Open("SignInPanel");
-    const std::string before = stage["purse/coins/amount"].Text();
-    stage.Tap("btn_ok");
-    EXPECT_FALSE(
-        stage.RunUntil([&] { return stage["purse/coins/amount"].Text() != before || stage.Has("收下"); }, 10) &&
-        stage["purse/coins/amount"].Text() != before);
-    stage.Run(1);
-    EXPECT_EQ(stage["purse/coins/amount"].Text(), before);
-    stage.Tap("收下");
-    EXPECT_TRUE(stage.RunUntil([&] { return stage["purse/coins/amount"].Text() != before; }, 5));
-}
-
-// Its window has to wait for others, or its answer is on its way while the purse has heard already.
-TEST(UserDataBinder, CountsNoRewardBeforeItIsShownHoweverLateThatIs) {
-    GameStage stage;
-    stage.server.Edit(Returning, [](localserver::World&, localserver::Player& account) {
-        for (localserver::Task& task : account.tasks)
-            if (task.templateId == 5) task.progress = 1, task.status = TaskStatus::Completed;
-    });
+    stage.server.Change(Returning, R"({"bag":{"03302":100}})");
     stage.LogInAs(Returning);
-    const auto purse = [&] { return stage["purse/coins/amount"].Text(); };
-    const auto await = [&](const std::string& window, const std::string& close) {
-        const std::string before = purse();
-        const bool hasCounted =
-            stage.RunUntil([&] { return purse() != before || stage.Has(window); }, 10) && purse() != before;
-        EXPECT_FALSE(hasCounted) << window;
-        stage.Run(1);
-        EXPECT_EQ(purse(), before) << window;
-        stage.Tap(close);
-        EXPECT_TRUE(stage.RunUntil([&] { return purse() != before; }, 5)) << window;
-        stage.Run(2);
-    };
-
-    stage.server.Delay("/game/task/claim", 4s);
-    stage.Tap("mainTask/action").Run(1);
-    UserDataService::Current().RefreshProfile();
-    await("ItemObtainedWindow", "收下");
-
-    Attention::Turn film = Attention::Current().Seize("film");
-    double balance = *UserDataService::Current().TryGetCoin();
-    for (const double coins : {70, 30})
-        stage.server.Push(Returning, "MANAGEMENT_INCOME",
-                          fmt::format(R"({{"balanceAfter":{},"coin":{},"isOffline":true}})", balance += coins, coins));
-    const std::string before = purse();
-    stage.Run(5);
-    EXPECT_EQ(purse(), before);
-    const auto coins = [](double sum) { return ToDisplayString(sum, NumberAbbreviation::Short); };
-    PublishFact(CoinBalanceChangedFact{.balanceAfter = balance -= 150});
-    stage.Run(2);
-    EXPECT_EQ(purse(), coins(balance - 100)) << "what he spends is gone at once";
-    film.reset();
-    for (int income = 0; income < 2; ++income) await("离线收益", "SelectionsWindow/关闭");
-
-    PublishFact(CoinBalanceChangedFact{.balanceAfter = balance + 500});
-    const std::string shown = purse();
-    EXPECT_TRUE(stage.RunUntil([&] { return purse() != shown; }, 0.5)) << "nothing will be shown of this";
+    RareItemObtainPresenter::Present({{.ItemCode = "03302", .Quantity = 500}});
+    stage.See("ItemObtainedWindow");
+    PublishFact(CoinBalanceChangedFact{.balanceAfter = 600});
+    EXPECT_TRUE(stage.RunUntil([&] { return stage["purse/coins/amount"].Text() == "600"; }, 1));
 }
 
 // A push and an answer may pass each other on a slow line.

@@ -1,38 +1,18 @@
 #include "MainGame/Profile/UserDataBinder.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 
-#include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
-#include "MainGame/Core/CommandsUnderWay.h"
-#include "MainGame/Core/DataService.h"
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "core/Changes.h"
-#include "core/Now.h"
 #include "motion/Tween.h"
-#include "ui/Canvas.h"
 #include "ui/Theme.h"
 #include "ui/widgets/Label.h"
 
 namespace MainGame {
-
-namespace {
-
-std::string Wealth(double sum) {
-    const bool isWithinReach = sum < 0x1p63;  // the largest sum is rounded up to more than there is
-    return ToDisplayString(isWithinReach ? static_cast<int64_t>(std::llround(sum)) : INT64_MAX);
-}
-std::string Coins(double sum) {
-    return ToDisplayString(sum, NumberAbbreviation::Short);
-}
-
-}  // namespace
-
-UserDataBinder::UserDataBinder() : gold{Wealth}, coin{Coins} {}
 
 const Label* UserDataBinder::SumOf(std::string_view itemCode) const {
     if (ECGlobal::IsCoin(itemCode)) return coinText.Get();
@@ -48,6 +28,8 @@ void UserDataBinder::OnEnabled() {
 
 void UserDataBinder::OnDisabled() {
     SignalBus::Unsubscribe(this, &UserDataBinder::OnUserDataChanged);
+    for (const Ref<Label>& sum : {goldText, coinText})
+        if (sum) Tweens::Current().Kill(*sum);
     Show(nullptr);
 }
 
@@ -58,15 +40,18 @@ void UserDataBinder::OnUserDataChanged(const UserDataChangedSignal& signal) {
 void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
     using enum UserDataChangeKind;
     const bool isAll = kind == Full || kind == Identity;
-    const bool counts = std::exchange(shownPlayer, profile.PlayerId) == profile.PlayerId;
+    const double gold = static_cast<double>(profile.Gold);
+    if (Changes(shownPlayer, std::optional(profile.PlayerId))) shownGold = gold, shownCoin = profile.Coin;
     const auto write = [&](const Ref<Label>& label, UserDataChangeKind changesWith, std::string_view value) {
         if (label && (isAll || kind == changesWith)) label->SetText(value);
     };
     write(nicknameText, Identity, profile.Nickname);
     write(IDText, Identity, fmt::format("{:07}", profile.PlayerId));
     if (isAll || kind == Gold)
-        Write(goldText, gold, static_cast<double>(profile.Gold), ToDisplayString(profile.Gold), counts);
-    if (isAll || kind == Coin) Write(coinText, coin, profile.Coin, Coins(profile.Coin), counts);
+        WriteSum(goldText, shownGold, gold, NumberAbbreviation::None, ToDisplayString(profile.Gold));
+    if (isAll || kind == Coin)
+        WriteSum(coinText, shownCoin, profile.Coin, NumberAbbreviation::Short,
+                 ToDisplayString(profile.Coin, NumberAbbreviation::Short));
     write(energyText, Energy, fmt::format("{}/{}", profile.Energy, profile.EnergyMax));
     write(iqText, Attributes, std::to_string(profile.IQ));
     write(eqText, Attributes, std::to_string(profile.EQ));
@@ -75,48 +60,24 @@ void UserDataBinder::Refresh(const UserData& profile, UserDataChangeKind kind) {
     if (isAll && enableCharacterVisuals) RefreshCharacterVisuals(profile);
 }
 
-// One that he knows counts up or down, by whole numbers. It ends with `text`: not every sum can be told exactly by a
-// double.
-void UserDataBinder::Write(const Ref<Label>& label, Sum& sum, double value, std::string text, bool counts) {
-    const double spent = sum.value - value;
-    const bool isNews = Changes(sum.value, value);
-    sum.text = std::move(text);
-    if (!label || (counts && !isNews)) return;  // it shows it already, or counts up to it
-    sum.counting.Stop();
+// It counts up or down by whole numbers, and ends with `text`: not every sum can be told exactly by a double.
+void UserDataBinder::WriteSum(const Ref<Label>& label, double& shown, double value, NumberAbbreviation form,
+                              std::string text) {
+    if (!label) return;
     Tweens::Current().Kill(*label);
-    if (spent > 0) sum.due = std::min(value, std::max(sum.due - spent, WithoutUnseen(*label, value)));
-    if (!counts) label->SetText(sum.form(sum.shown = sum.due = WithoutUnseen(*label, value)));
-    sum.counting = Start(CountBeforeHisEyes(label, &sum));
-}
-
-double UserDataBinder::WithoutUnseen(const Label& label, double value) const {
-    const double unseen = SumUnseen([&](const std::string& itemCode) { return SumOf(itemCode) == &label; });
-    return std::max(0.0, value - unseen);
-}
-
-// What he has won is not added before he has been shown it, and its first coin has landed in the purse. He follows the
-// coins with his eyes, also to a purse behind a window. A command that is under way may be what has won it. What he has
-// spent is gone at once.
-Task UserDataBinder::CountBeforeHisEyes(Ref<Label> label, Sum* sum) {
-    const double since = Now(Clock::Unscaled);
-    bool awaitedCoins = false;
-    const auto due = [&] {
-        const bool awaitsCoins = AwaitsCoins(*label);
-        awaitedCoins |= awaitsCoins;
-        const bool mayBeWon = IsAnyCommandUnderWay() && Now(Clock::Unscaled) - since < CommandSlots::PatienceSeconds;
-        if (awaitsCoins || (!awaitedCoins && (mayBeWon || CoveredAt(label->node)))) return sum->due;
-        return std::max(sum->due, WithoutUnseen(*label, sum->value));
+    if (shown == value) return label->SetText(text);
+    const auto show = [&shown, form](Label& it, double sum) {
+        shown = std::floor(sum);
+        it.SetText(ToDisplayString(shown, form));
     };
-    const auto show = [sum](Label& it, double value) { it.SetText(sum->form(sum->shown = std::floor(value))); };
-    const float seconds = Application::Current().Service<Theme>().Seconds("count");
-    while (sum->shown != sum->value || sum->due != sum->value) {
-        if (sum->value > sum->due) co_await NextFrame();  // whoever will show it may hear of it after the purse
-        co_await Until([&] { return sum->due != sum->shown || due() != sum->due; });
-        sum->due = due();
-        co_await Tween::FromTo(*label, show, sum->shown, sum->due, seconds).SetEase(Ease::OutCubic);
-        sum->shown = sum->due;
-    }
-    label->SetText(sum->text);
+    const auto end = [&shown, label, value, text = std::move(text)] {
+        shown = value;
+        label->SetText(text);
+    };
+    Tween::FromTo(*label, show, shown, value, Application::Current().Service<Theme>().Seconds("count"))
+        .SetEase(Ease::OutCubic)
+        .BindTo(*this)
+        .OnCompleted(this, end);
 }
 
 void UserDataBinder::RefreshCharacterVisuals(const UserData& profile) {

@@ -3,6 +3,7 @@
 
 #include "MainGame/Common/Effects/FlyingCoins.h"
 #include "MainGame/Core/Signals.h"
+#include "ReZazerove/Tools/NumberFormat.h"
 #include "core/Component.h"
 
 namespace MainGame {
@@ -17,7 +18,6 @@ struct CharacterConfigSO;
 //       <Label name="coins"/> <Portrait name="face" CharacterDisplay.displayType="Avatar"/>
 class UserDataBinder : public Component, public IPurse {
 public:
-    UserDataBinder();
     DESCRIBE(UserDataBinder, Component, nicknameText, goldText, coinText, energyText, IDText, iqText, eqText, aqText,
              influenceText, avatarImage, halfBodyImage, fullBodyImage, figureSlot, enableCharacterVisuals)
 
@@ -37,18 +37,10 @@ private:
     Ref<CharacterDisplay> avatarImage, halfBodyImage, fullBodyImage, figureSlot;
     bool enableCharacterVisuals = true;
 
-    struct Sum {
-        std::string (*form)(double);
-        double value = 0, due = 0, shown = 0;  // all that he has, what he knows of, and what the label says
-        std::string text = {};                 // of the value
-        TaskHandle counting = {};
-    };
-    void Write(const Ref<Label>& label, Sum& sum, double value, std::string text, bool counts);
-    Task CountBeforeHisEyes(Ref<Label> label, Sum* sum);
-    double WithoutUnseen(const Label& label, double value) const;
+    void WriteSum(const Ref<Label>& label, double& shown, double value, NumberAbbreviation form, std::string text);
 
     std::optional<int32_t> shownPlayer;  // none since it was enabled: then nothing counts up
-    Sum gold, coin;
+    double shownGold = 0, shownCoin = 0;
     const CharacterConfigSO* shownLook = nullptr;  // the character, or the same in the suit
 };
 

@@ -5,7 +5,6 @@
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/SelectionsWindow.h"
-#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -53,15 +52,12 @@ void ModalPushPresenter::OnCoinBalanceChanged(const CoinBalanceChangedFact& fact
     const std::string& id = fact.meta.eventId;
     if (!id.empty() && incomeLedger.TryApply(id) == DedupResult::Duplicate) return;
     const double income = fact.incomeDelta.value_or(0);
-    if (income > 0) {
-        const Unseen unseen = KeepUnseen({{std::string(ECGlobal::CoinItemCode), income}});
-        return gate.CacheModalAction({this, [=, this] { ShowOfflineIncomeWindow(income, unseen); }});
-    }
+    if (income > 0) return gate.CacheModalAction({this, [=, this] { ShowOfflineIncomeWindow(income); }});
     Log::Info("{}离线收益事件缺少正增量（incomeDelta={}, balanceAfter={}），跳过离线收益弹窗", LogPrefix,
               Said(fact.incomeDelta, "null"), Said(fact.balanceAfter, "null"));
 }
 
-void ModalPushPresenter::ShowOfflineIncomeWindow(double income, const Unseen& unseen) {
+void ModalPushPresenter::ShowOfflineIncomeWindow(double income) {
     const std::string coins = ToDisplayString(income);
     LoadQueued(
         PanelType::SelectionsWindow,
@@ -70,7 +66,7 @@ void ModalPushPresenter::ShowOfflineIncomeWindow(double income, const Unseen& un
                                 .Options = {{GetText("关闭"), {this, [] {}}}},
                                 .Picture = "profile/takings",
                                 .Coins = coins},
-        {.outlivesScene = true, .keeps = unseen});
+        {.outlivesScene = true});
     Log::Info("{}已弹出离线收益窗口: +{} 商券", LogPrefix, coins);
 }
 

@@ -1,5 +1,4 @@
 #pragma once
-#include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Core/DataService.h"
 #include "ServerConnection/Pushes/DedupLedger.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -19,7 +18,7 @@ public:
 private:
     void Forget() override;
     void OnCoinBalanceChanged(const CoinBalanceChangedFact& fact);
-    void ShowOfflineIncomeWindow(double income, const Unseen& unseen);
+    void ShowOfflineIncomeWindow(double income);
 
     void OnFriendTrainingFinished(const FriendTrainingCompletedFact& fact);
     void OnSettledWithoutGains(const FriendTrainingCompletedFact& fact);

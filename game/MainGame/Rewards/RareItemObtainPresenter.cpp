@@ -30,8 +30,7 @@ void RareItemObtainPresenter::Present(const Entries& entries) {
         Log::Warning("[RareItemObtainPresenter] PanelShowQueue 未初始化，直接显示获得列表（跳过稀有物品演出）");
         if (!UIManager::Instance()) return Log::Warning("[RareItemObtainPresenter] UIManager 未就绪，跳过获得列表显示");
     }
-    LoadQueued(PanelType::ItemObtainedWindow, ItemObtainedContext{entries},
-               {.outlivesScene = true, .keeps = Keep(entries)});
+    LoadQueued(PanelType::ItemObtainedWindow, ItemObtainedContext{entries}, {.outlivesScene = true});
 }
 
 void RareItemObtainPresenter::PresentThenShow(const Entries& entries, const PanelName& followUpPanel,
@@ -48,7 +47,7 @@ void RareItemObtainPresenter::PresentThenShow(const Entries& entries, const Pane
         if (!UIManager::Instance())
             return Log::Warning("[RareItemObtainPresenter] UIManager 未就绪，跳过后续面板显示：{}", key);
     }
-    LoadQueued(followUpPanel, std::move(followUpData), {.outlivesScene = true, .keeps = Keep(entries)});
+    LoadQueued(followUpPanel, std::move(followUpData), {.outlivesScene = true});
 }
 
 int RareItemObtainPresenter::PresentRareOnly(const Entries& entries) {
@@ -60,12 +59,6 @@ int RareItemObtainPresenter::PresentRareOnly(const Entries& entries) {
     const int rounds = EnqueueRareRounds(*queue, entries);
     if (rounds > 0) Log::Info("[RareItemObtainPresenter] 入队 {} 轮稀有物品演出（不弹获得列表）", rounds);
     return rounds;
-}
-
-Unseen RareItemObtainPresenter::Keep(const Entries& entries) {
-    std::map<std::string, double> gift;
-    for (const ItemObtainedEntry& entry : entries) gift[entry.ItemCode] += static_cast<double>(entry.Quantity);
-    return KeepUnseen(std::move(gift));
 }
 
 bool RareItemObtainPresenter::NeedsShow(std::string_view itemCode) {

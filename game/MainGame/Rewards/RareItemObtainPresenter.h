@@ -2,7 +2,6 @@
 #include <string>
 #include <vector>
 
-#include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 
@@ -35,8 +34,6 @@ struct RareItemObtainPresenter {
     // With a window of the caller's in place of the list.
     static void PresentThenShow(const Entries& entries, const PanelName& followUpPanel, PanelData followUpData = {});
     static int PresentRareOnly(const Entries& entries);  // how many reveals there will be
-    // For whoever presents it only after something else.
-    static Unseen Keep(const Entries& entries);
 
     static bool NeedsShow(std::string_view itemCode);
     static bool AnyNeedsShow(const std::vector<std::string>& itemCodes);

@@ -123,7 +123,6 @@ void DailySignWindow::OnExit() {
     isSigning = false;
     const auto claim = std::exchange(signedIn, {});
     if (claim && DataService::IsSessionOpen()) PresentRewards(*claim);  // not to whoever logs in next
-    reward.reset();
 }
 
 void DailySignWindow::OnSignClicked() {
@@ -139,7 +138,6 @@ Task DailySignWindow::Sign() {
     const auto onSigned = [window = Ref(this)](const RequestResult<GameSigninClaimResultModel>& claim) {
         if (!window || !window->Running()) return PresentRewards(claim);
         window->signedIn = claim;
-        window->reward = RareItemObtainPresenter::Keep(ToObtainedEntries(claim.data->rewards));
         window->Start(window->Stamp());
     };
     Tell(signin, {}, onSigned, WordRefusal);

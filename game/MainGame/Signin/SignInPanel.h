@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "GameServerApi/Account/SigninModels.h"
-#include "MainGame/Common/Effects/Unseen.h"
 #include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/MainGame.h"
@@ -50,7 +49,6 @@ private:
     bool isSigning = false;
     ShownData shown;
     std::optional<RequestResult<GameSigninClaimResultModel>> signedIn;  // its rewards are shown when the window goes
-    Unseen reward;
 };
 
 }  // namespace MainGame
