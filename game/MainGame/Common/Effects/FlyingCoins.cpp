@@ -94,18 +94,8 @@ void FlyToPurse(const Node& reward, std::string_view itemCode) {
         PunchScale(*sign, glm::vec3(0.3f), 2 * jump, {.swings = 3});
     };
     Application::Current().scenes.unloaded.Add({coins, [coins](const std::string&) { Destroy(coins->node); }});
-    coins->purse = purse;
     coins->turn = Attention::Current().Seize("flying coins");
     coins->Play(PlaceIn(layer, reward), PlaceIn(layer, *sign)).OnCompleted(coins, arrive);
-    Tween::Wait(*coins, coins->lingerDuration + coins->flyDuration).OnCompleted(coins, [coins] { coins->purse = {}; });
-}
-
-bool AwaitsCoins(const Label& purse) {
-    bool awaits = false;
-    if (const UIManager* panels = UIManager::Instance())
-        panels->TipLayer().EachInSubtree<FlyingCoinItem>(
-            [&](const FlyingCoinItem& coins) { awaits |= coins.purse.Get() == &purse; });
-    return awaits;
 }
 
 REGISTER(FlyingCoinItem)

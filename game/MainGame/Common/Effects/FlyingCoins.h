@@ -33,9 +33,7 @@ public:
     Tween Play(glm::vec3 from, glm::vec3 to);
     void Reset() override;
 
-    // Of a reward, which has the player's attention until it has arrived.
-    Ref<Label> purse;  // that the first coin has yet to reach
-    Attention::Turn turn;
+    Attention::Turn turn;  // of a reward, which has the player's attention until it has arrived
 
     DESCRIBE(FlyingCoinItem, Component, spreadRadius, lingerDuration, flyDuration, shrinkDuration, stagger)
 
@@ -46,7 +44,5 @@ private:
 // What the player has been given goes where he will find it: from `reward` to the purse on the page below, which gives
 // a jump. Only coins and wealth have a purse; where none is in sight, nothing flies.
 void FlyToPurse(const Node& reward, std::string_view itemCode);
-// Whether it waits for the first of such coins.
-bool AwaitsCoins(const Label& purse);
 
 }  // namespace MainGame
