@@ -92,7 +92,7 @@ void MainTaskWidget::OnEnabled() {
     shown.Open(*this, &MainTaskWidget::Render,
                {TaskDataCache::Current(), DispatchDataCache::Current(), FriendDataCache::Current(),
                 TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed});
-    TaskManager::Current().RefreshForScreen();
+    TaskManager::Current().RefreshFromServer();
     reminder.thresholdSeconds = idleThresholdSeconds;
     reminder.displaySeconds = idleDisplayDurationSeconds;
     reminder.Rest();

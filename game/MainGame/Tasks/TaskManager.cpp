@@ -4,7 +4,6 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Core/Refetches.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskTemplateConfigService.h"
@@ -15,7 +14,6 @@
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
-#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "crypto/Crypto.h"
 
@@ -41,7 +39,7 @@ TaskManager& TaskManager::Current() {
     return Application::Current().Service<TaskManager>();
 }
 
-TaskManager::TaskManager() : DataService("TaskManager") {
+TaskManager::TaskManager() : CachedDataService("TaskManager", TaskDataCache::Current(), {}) {
     On(&TaskManager::OnTaskCompletedPush);
     On<TaskProgressFact>([this](auto& fact) {
         if (overlay.OnTaskProgressPush(fact)) RaiseChanged(TaskChangeKind::PushRefresh);
@@ -50,20 +48,20 @@ TaskManager::TaskManager() : DataService("TaskManager") {
 }
 
 void TaskManager::Forget() {
-    if (refreshing.IsRunning()) Log::Info("{}刷新响应属旧会话（已登出重置），丢弃", LogPrefix);
-    if (std::exchange(claimOnItsWay, {})) Log::Info("{}claim 响应属旧会话（已登出重置），丢弃", LogPrefix);
     paidTask.reset();
-    refreshing.Cancel();
     overlay.Clear();
     dataVersion = 0;
-    firstShownAt.reset();
     if (cache.IsLoaded()) cache.Clear();
 }
 
 void TaskManager::RaiseChanged(TaskChangeKind kind) {
+    Note(kind);
+    cache.NotifyChanged();
+}
+
+void TaskManager::Note(TaskChangeKind kind) {
     const GameTaskListResultModel* list = cache.Snapshot();
     Log::Info("{}任务缓存更新: Kind={}, mainCount={}", LogPrefix, EnumName(kind), list ? list->mainTasks.size() : 0);
-    cache.NotifyChanged();
     if (const GameTaskItemModel* current = CurrentMainTask(); current && NewPlatformDebugLog::Enabled())
         overlay.WarnIfDisplayFullButNotCompleted(*current);
 }
@@ -96,27 +94,13 @@ const TaskGuidance* TaskManager::GetGuidance(const GameTaskItemModel& task) cons
 // ---- The list
 
 Answer<bool> TaskManager::RefreshFromServer(TaskChangeKind kind) {
-    if (!IsSessionOpen()) return Answer<bool>::Ready(false);
-    if (refreshing.IsRunning()) Log::Info("{}已有刷新在途，标记 pending", LogPrefix);
+    if (IsBusy()) Log::Info("{}已有刷新在途，标记 pending", LogPrefix);
     refreshKind = kind;
-    isAwaited = true;
-    const Answer<bool> refreshed = refreshing.Again();
-    arrivalChanged();
-    refreshed.Then(this, [this](bool) { arrivalChanged(); });
+    const Answer<bool> refreshed = CachedDataService::RefreshFromServer();
+    refreshed.Then(this, [this](bool) {
+        if (!IsSessionOpen()) Log::Info("{}刷新响应属旧会话（已登出重置），丢弃", LogPrefix);
+    });
     return refreshed;
-}
-
-Arrival TaskManager::Where() const {
-    if (cache.Snapshot()) return Arrival::There;
-    return refreshing.IsRunning() && isAwaited ? Arrival::OnItsWay : Arrival::Late;
-}
-
-void TaskManager::RefreshForScreen() {
-    constexpr double NewSeconds = 10;
-    const double now = Now(Clock::Real);
-    const bool isNew = cache.IsLoaded() && now - fetchedAt < NewSeconds;
-    if (!firstShownAt) firstShownAt = now;  // the town comes up twice in this moment, when it is set up
-    if (now > *firstShownAt || (!isNew && !refreshing.IsRunning())) RefreshFromServer();
 }
 
 TaskOf<bool> TaskManager::AwaitHub() {
@@ -128,22 +112,7 @@ TaskOf<bool> TaskManager::AwaitHub() {
     co_return false;
 }
 
-TaskOf<bool> TaskManager::RefreshRoutine() {
-    std::optional<bool> refreshed = co_await TryToRefresh();
-    for (int attempt = 1; attempt < RefreshMaxAttempts && !refreshed; ++attempt) {
-        co_await Until([this] { return !claimOnItsWay; }, CommandSlots::PatienceSeconds);
-        refreshed = co_await TryToRefresh();
-    }
-    const bool succeeded = refreshed.value_or(false);
-    Refetches::Current().Note(*this, succeeded, [this] {
-        const bool waitsAlready = refreshing.IsRunning() && isAwaited;
-        RefreshFromServer();
-        isAwaited = waitsAlready;
-    });
-    co_return succeeded;
-}
-
-TaskOf<std::optional<bool>> TaskManager::TryToRefresh() {
+TaskOf<bool> TaskManager::FetchAuthority() {
     const TaskChangeKind kind = refreshKind;
     if (!co_await AwaitHub()) co_return false;
     const int32_t version = ++dataVersion;
@@ -157,7 +126,7 @@ TaskOf<std::optional<bool>> TaskManager::TryToRefresh() {
             "GetTaskList 响应过期丢弃（v{} != 当前 v{}）→ 本次权威列表未落库；若此时正好完成了任务，本地可能停在旧的 "
             "status=0（进行中），按钮会走「引导」而不是「领奖」",
             version, dataVersion);
-        co_return std::nullopt;
+        co_return false;
     }
     if (!list || !list.data) {
         Log::Warning("{}GetTaskList 失败返回空，保留现有快照", LogPrefix);
@@ -166,10 +135,9 @@ TaskOf<std::optional<bool>> TaskManager::TryToRefresh() {
         co_return false;
     }
     cache.ReplaceAll(std::move(*list.data));
-    fetchedAt = Now(Clock::Real);
     paidTask.reset();
     if (overlay.ApplySnapshotToOverlay()) RefreshFromServer(TaskChangeKind::Full);
-    RaiseChanged(kind);
+    Note(kind);
     co_return true;
 }
 
@@ -196,6 +164,9 @@ void TaskManager::RollbackOptimistic(TaskOptimisticHandle handle) {
 Command<TaskClaimResultModel> TaskManager::Claim(int32_t taskId) {
     if (claims.IsBusy()) Trace("Claim 被单飞锁拒绝 taskId={} → 回错「操作进行中」", taskId);
     const auto claim = claims.Run(SendClaim(taskId));
+    claim.truth.Then(this, [this](const auto&) {
+        if (!IsSessionOpen()) Log::Info("{}claim 响应属旧会话（已登出重置），丢弃", LogPrefix);
+    });
     Start(AnnounceClaim(claim.truth));
     return claim;
 }
@@ -206,7 +177,7 @@ CommandTask<TaskClaimResultModel> TaskManager::SendClaim(int32_t taskId) {
         co_return NotSent("网络未就绪");
     }
     if (paidTask == taskId) {
-        co_await RefreshFromServer(TaskChangeKind::Claimed);
+        co_await Reconcile();
         co_return NotSent("奖励已领取");
     }
     const GameTaskItemModel* found = cache.Find(taskId);
@@ -217,11 +188,11 @@ CommandTask<TaskClaimResultModel> TaskManager::SendClaim(int32_t taskId) {
     };
     const int32_t version = ++dataVersion;
     const std::string id = fmt::format("claim-{}-{}", taskId, crypto::NewId());
-    claimOnItsWay = taskId;
-    auto claim = co_await AskUntilKnown(
-        NoHubLine, [&](auto& hub) { return hub.task.ClaimTask(taskId, id, task.templateId); },
-        {.twice = Twice::IsAnswered, .refetch = [this] { return Reconcile(); }, .hasHappened = isClaimed});
-    claimOnItsWay.reset();
+    auto claim =
+        co_await AskUntilKnown(NoHubLine, [&](auto& hub) { return hub.task.ClaimTask(taskId, id, task.templateId); },
+                               {.twice = Twice::IsAnswered,
+                                .refetch = [this] { return ReconcileBelongingsAnd(*this); },
+                                .hasHappened = isClaimed});
     if (claim && !claim.data && !isClaimed()) claim.Fail(ServerErrorCode::Failure, "", Fate::Refused);
     if (!claim) {
         OnClaimFailed(taskId, claim);
@@ -286,13 +257,6 @@ Task TaskManager::AnnounceClaim(Answer<RequestResult<TaskClaimResultModel>> trut
     if (!claim) co_return;
     const TaskClaimResultModel& result = *claim.data;
     SignalBus::Publish(TaskClaimedSignal{result.taskId, result.taskCode, result.taskName, result.rewards});
-}
-
-TaskOf<bool> TaskManager::Reconcile() {
-    const Answer<bool> list = RefreshFromServer(TaskChangeKind::Full);
-    const bool hasBelongings = co_await ReconcileBelongings();
-    const bool hasList = co_await list;
-    co_return hasList&& hasBelongings;
 }
 
 }  // namespace MainGame

@@ -1,8 +1,6 @@
 #pragma once
-#include "MainGame/Core/Arriving.h"
-#include "MainGame/Core/DataService.h"
+#include "MainGame/Core/AuthorityFetch.h"
 #include "MainGame/Tasks/TaskProgressOverlay.h"
-#include "ReZazerove/Flows.h"
 
 namespace ReZazerove {
 struct TaskCompletedFact;
@@ -18,9 +16,9 @@ enum class TaskChangeKind : int32_t { Full, Claimed, PushRefresh };
 DESCRIBE_ENUM(TaskChangeKind, Full, Claimed, PushRefresh)
 
 // Owns the player's tasks: fetches them into TaskDataCache, follows the server's pushes, shows the player's steps ahead
-// of the server, and claims rewards. Of the refreshes and claims under way, only the one that started last may change
-// the list; what the others would have brought is fetched again.
-class TaskManager : public DataService, public ITaskProgressReporter, public Arriving {
+// of the server, and claims rewards. Of a refresh and a claim under way, only the one that started last may change the
+// list; what the other would have brought is fetched again.
+class TaskManager : public CachedDataService, public ITaskProgressReporter {
 public:
     static TaskManager& Current();
     TaskManager();
@@ -36,11 +34,6 @@ public:
 
     // While one runs, one more follows, however often it is asked for.
     Answer<bool> RefreshFromServer(TaskChangeKind kind = TaskChangeKind::Full);
-    // For a screen that comes up. The first takes what the login has just brought; after that the player may have done
-    // something in between.
-    void RefreshForScreen();
-    Arrival Where() const override;
-    void AskFor() override { RefreshFromServer(); }
     // A success is followed by TaskClaimedSignal.
     Command<TaskClaimResultModel> Claim(int32_t taskId);
     bool IsClaiming() const { return claims.IsBusy(); }  // also when it takes long, or the answer was lost
@@ -54,31 +47,25 @@ public:
 
 private:
     static constexpr double LocalConfigWaitSeconds = 3, HubResolveRetryDelaySeconds = 1;
-    static constexpr int HubResolveMaxAttempts = 3, RefreshMaxAttempts = 3;
+    static constexpr int HubResolveMaxAttempts = 3;
 
     void Forget() override;
     std::string_view ResetLine() const override { return "登出重置完成（快照/账本/在途已清空，代际递增丢弃旧响应）"; }
-    TaskOf<bool> RefreshRoutine();
-    TaskOf<std::optional<bool>> TryToRefresh();  // none when a claim has overtaken it
+    TaskOf<bool> FetchAuthority() override;
     TaskOf<bool> AwaitHub();
     CommandTask<TaskClaimResultModel> SendClaim(int32_t taskId);
     void OnClaimFailed(int32_t taskId, ServerRequestContext& claim);
     void ApplyClaimResult(int32_t taskId, const TaskClaimResultModel& result, int32_t version);
     static Task AnnounceClaim(Answer<RequestResult<TaskClaimResultModel>> truth);
-    TaskOf<bool> Reconcile();
     void OnTaskCompletedPush(const TaskCompletedFact& fact);
     void RaiseChanged(TaskChangeKind kind);
+    void Note(TaskChangeKind kind);  // a change, in the log
 
     TaskDataCache& cache = TaskDataCache::Current();
     TaskProgressOverlay overlay{cache};
-    SingleFlight refreshing{[this] { return RefreshRoutine(); }};
     TaskChangeKind refreshKind = TaskChangeKind::Full;  // of the next one
-    bool isAwaited = false;                             // else the running one repeats a failed one by itself
-    std::optional<int32_t> claimOnItsWay;               // the task, until the server answers
     std::optional<int32_t> paidTask;                    // until the next list tells what follows
-    int32_t dataVersion = 0;
-    double fetchedAt = 0;                // real time
-    std::optional<double> firstShownAt;  // real time
+    int32_t dataVersion = 0;                            // of the latest refresh or claim
 };
 
 }  // namespace MainGame
