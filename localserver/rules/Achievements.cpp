@@ -7,7 +7,9 @@ namespace localserver {
 
 namespace {
 
+// The first friend comes with the character, without an event.
 Count Reached(const Player& player, const Row& row) {
+    if (row.Text("Condition_type") == "friend_count") return std::ssize(player.relations);
     const auto found = player.counts.find(row.Text("Event"));
     return found == player.counts.end() ? 0 : found->second;
 }
@@ -71,6 +73,22 @@ constexpr Endpoint Table[] = {
 
 std::span<const Endpoint> AchievementsEndpoints() {
     return Table;
+}
+
+void TellOfAchievements(World& world, const Player& player, const Happening& happening) {
+    for (const Row& row : world.tables.Rows("game_achievement_templates")) {
+        const std::string condition = row.Text("Event");
+        if (condition != happening.event && condition != happening.event + "/" + happening.scene &&
+            condition != happening.event + "/" + happening.friendCode)
+            continue;
+        const Count now = Reached(player, row), needed = row.Integer("Condition_value");
+        if (now >= needed && now - happening.count < needed)
+            world.Tell(player, "ACHIEVEMENT_UNLOCKED",
+                       {{"playerId", std::to_string(player.id)},
+                        {"achievementId", row.Integer("Achievement_id")},
+                        {"name", row.Text("Achievement_name")},
+                        {"series", row.Text("Series")}});
+    }
 }
 
 }  // namespace localserver

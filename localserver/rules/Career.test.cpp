@@ -87,6 +87,15 @@ TEST_F(Career, AMemberBringsDOnceHeIsTrainedAndByTheTimeThatHeWasOut) {
     EXPECT_EQ(errand.at("resolvedItems"), json::array());
 }
 
+TEST_F(Career, EveryFriendCountsForTheAwardAlsoTheFirst) {
+    Enter(Beginner);
+    const json::value awards = Where(Get("/game/achievement/list").at("series"), "subSeries", "friend");
+    std::size_t friends = 0;
+    server.Edit(phone, [&](World&, Player& player) { friends = player.relations.size(); });
+    ASSERT_LE(friends, 8u);
+    EXPECT_EQ(Where(awards.at("achievements"), "code", "friend_made_3").at("currentProgress"), friends);
+}
+
 TEST_F(Career, WhatSomebodyShowsIsWhatItTakesAndTheRightLessonIsRecommended) {
     Enter(Returning);  // 高远 and 林小满 could not be fonder of him
     const auto setHeart = [&](int metric) {

@@ -116,6 +116,7 @@ json::value SetIdentity(Call& call) {
         player.aq = identity.Number("Aq");
         player.identityCode = code;
         Befriend(call.world, player, "ljh");
+        TellOfAchievements(call.world, player, {.event = "evt.friend.made", .friendCode = "ljh"});
     }
     return nullptr;
 }

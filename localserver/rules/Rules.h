@@ -47,6 +47,7 @@ struct Happening {
     std::string scene = "", friendCode = "";
 };
 void Happened(World& world, Player& player, const Happening& happening);
+void TellOfAchievements(World& world, const Player& player, const Happening& happening);  // that are reached with it
 
 // The main line: opens the task of that place in it, if there is one, for somebody who has claimed all before it and
 // none after.

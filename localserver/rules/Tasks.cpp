@@ -191,19 +191,7 @@ void Happened(World& world, Player& player, const Happening& happening) {
         world.Tell(player, "TASK_COMPLETED", {{"taskId", task.id}});
     }
 
-    for (const Row& row : world.tables.Rows("game_achievement_templates")) {
-        const std::string condition = row.Text("Event");
-        if (condition != happening.event && condition != happening.event + "/" + happening.scene &&
-            condition != happening.event + "/" + happening.friendCode)
-            continue;
-        const Count now = player.counts[condition], needed = row.Integer("Condition_value");
-        if (now >= needed && now - happening.count < needed)
-            world.Tell(player, "ACHIEVEMENT_UNLOCKED",
-                       {{"playerId", std::to_string(player.id)},
-                        {"achievementId", row.Integer("Achievement_id")},
-                        {"name", row.Text("Achievement_name")},
-                        {"series", row.Text("Series")}});
-    }
+    TellOfAchievements(world, player, happening);
 }
 
 }  // namespace localserver

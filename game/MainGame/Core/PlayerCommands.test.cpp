@@ -132,7 +132,7 @@ TEST(Pushes, LeaveTheCachesAsTheServerIs) {
     const std::pair<const char*, std::function<void()>> pushes[] = {
         {"a completion that never was", [&] { push("TASK_COMPLETED", R"({"taskId":)" + taskId + "}"); }},
         {"a completion", [&] { Happen(stage, "evt.customer.made"); }},
-        {"an achievement", [&] { Happen(stage, "evt.friend.made", 8); }},
+        {"an achievement", [&] { Happen(stage, "evt.friend.chatted", 5); }},
         {"income",
          [&] {
              change(R"({"bag":{"03302":16777217}})");

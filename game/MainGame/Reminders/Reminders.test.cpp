@@ -26,7 +26,7 @@ TEST(RedDots, FollowTheirServicesUntilTheLogout) {
 
     const int claimable = dots.GetCount("Achievement");
     stage.server.Edit(Returning, [](auto& world, auto& player) {
-        localserver::Happened(world, player, {.event = "evt.friend.made", .count = 8});
+        localserver::Happened(world, player, {.event = "evt.friend.chatted", .count = 100});
     });
     stage.Await("an achievement", [&] { return dots.GetCount("Achievement") > claimable; });
 
