@@ -1,4 +1,5 @@
 #include "GameStage/Senses.h"
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
@@ -37,6 +38,8 @@ TEST(Rewards, OnlyATapClosesTheList) {
     stage.Run(1.5);
     stage.Press(stage.All("Item")[1]).Run(0.6);
     EXPECT_TRUE(stage["tooltip"].Text().starts_with("金币\n"));
+    const Node &ring = stage["tooltip/outline"].node, &tag = *stage.All("Item")[1].node.Find("rarity");
+    EXPECT_EQ(BoxIn(ring, tag).Intersection(ring.Area()), BoxIn(ring, tag)) << "it cuts through the tag";
     const float oneOfMany = stage.All("Item")[1].Size().x;
     stage.Lift().Gone("tooltip").DragBy(stage.All("Item")[9], {0, 300}).Run(1);
     EXPECT_LT(stage["items"].As<ScrollView>().Position().y, 1);
