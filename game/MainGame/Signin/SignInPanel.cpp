@@ -6,6 +6,7 @@
 #include "MainGame/Common/Cells.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Common/Tooltips.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Core/RefreshOnReturn.h"
@@ -54,6 +55,7 @@ void ShowMilestone(Node& cell, const SigninMilestone& milestone, const GameSigni
     icon.SetSprite(RewardIconOf(milestone));
     icon.SetEnabled(!icon.sprite.empty());
     const std::vector<RewardItem>& rewards = milestone.rewardConfig.rewards;
+    FindComponent<ItemTooltipHandler>(cell, "window")->SetItemCode(rewards.empty() ? "" : rewards[0].itemCode);
     FindComponent<Label>(cell, "txt_amount")->SetText(rewards.empty() ? "" : Format("×{0}", rewards[0].quantity));
     FindGameObject(cell, "today")
         ->SetActive(status.canSigninToday && milestone.requiredDays == status.monthSigninCount);
