@@ -70,7 +70,6 @@ public:
     bool Fullscreen() const { return fullWindow->Active(); }
     void ExitFullscreen() { SetFullscreen(false); }  // the film goes on
     Event<>& Finished() { return playback->finished; }
-    bool HasSkipped() const { return playback->HasSkipped(); }
 
     DESCRIBE(ArchivesVideoPlayView, Component, playback, smallWindow, fullWindow, centerPlay, titleText, PlayFullscreen,
              ExitFullscreen)

@@ -4,7 +4,6 @@
 #include "MainGame/Common/ListFace.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Training/TrainingParams.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "assets/Assets.h"
 #include "core/Log.h"
@@ -14,7 +13,7 @@
 namespace MainGame {
 
 // All lessons, to be watched for their own sake: topics, the lessons of one, and the player, as pages that slide
-// sideways. Nothing of it is told to the server but by the prize draw, which counts each lesson seen whole.
+// sideways. Nothing of it is told to the server but by the prize draw, which counts each lesson that has been watched.
 class ArchivesPanel : public BasePanel {
 public:
     DESCRIBE(ArchivesPanel, BasePanel, classListView, videoListView, playView, face, videoTitleMap, switchDuration,
@@ -98,12 +97,8 @@ void ArchivesPanel::OnVideoClicked(const TrainingVideoItemModel& video) {
 }
 
 void ArchivesPanel::OnPlaybackFinished() {
-    if (playView->HasSkipped()) {
-        Toast("跳着看的视频不算看完");
-    } else {
-        Log::Info("[ArchivesPanel] 视频播放完成，发布活动观看信号并回视频列表");
-        SignalBus::Publish(ActivityVideoWatchedSignal{});
-    }
+    Log::Info("[ArchivesPanel] 视频播放完成，发布活动观看信号并回视频列表");
+    SignalBus::Publish(ActivityVideoWatchedSignal{});
     ShowVideoWindow();
 }
 

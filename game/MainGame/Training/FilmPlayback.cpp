@@ -46,8 +46,6 @@ void FilmPlayback::Close() {
 
 void FilmPlayback::Prepare() {
     if (state == FilmState::Closed || IsUnderWay()) return;
-    seenUntil = 0;
-    hasSkipped = false;
     Enter(FilmState::Loading);
     loading = Start(Load());
 }
@@ -64,13 +62,6 @@ void FilmPlayback::TogglePause() {
     player->Pause();
     Log::Info("[{}] 视频处于暂停态（非自动播放失败）", logName);
     Enter(FilmState::Paused);
-}
-
-void FilmPlayback::Seek(double seconds) {
-    if (state == FilmState::Ended) return;
-    if (!hasSkipped) seenUntil = std::max(seenUntil, player->Time());
-    JumpTo(seconds);
-    hasSkipped = player->Time() > seenUntil;
 }
 
 void FilmPlayback::JumpTo(double seconds) {

@@ -33,8 +33,7 @@ public:
     void Prepare();  // and stand on the first picture
     void Play();     // as soon as it can; after the end or a failure, from the beginning
     void TogglePause();
-    void Seek(double seconds);  // by the player's hand
-    void SkipToTail();          // for developers
+    void SkipToTail();  // for developers
     void SetVolume(float value);
 
     Event<> changed;   // the state
@@ -43,9 +42,8 @@ public:
     FilmState State() const { return state; }
     bool HasPicture() const { return state >= FilmState::Ready && state <= FilmState::Ended; }
     bool IsUnderWay() const { return state >= FilmState::Loading && state <= FilmState::Paused; }
-    bool IsWaiting() const;                         // for the film or the network
-    bool HasSkipped() const { return hasSkipped; }  // over something that he has not gone back to
-    float Aspect() const;                           // width by height; 0 without a picture
+    bool IsWaiting() const;  // for the film or the network
+    float Aspect() const;    // width by height; 0 without a picture
     float Volume() const { return volume; }
     const VideoPlayer& Player() const { return *player; }
 
@@ -55,10 +53,8 @@ public:
 
     std::string logName;    // of the screen that it plays for
     std::string retryHint;  // ends the log line of a failure
-    bool mayRetry = true;   // by the pause button, after a failure
     float prepareTimeout = 15, configWaitSeconds = 15, debugSkipTailSeconds = 3;
-    DESCRIBE(FilmPlayback, Component, logName, retryHint, mayRetry, prepareTimeout, configWaitSeconds,
-             debugSkipTailSeconds)
+    DESCRIBE(FilmPlayback, Component, logName, retryHint, prepareTimeout, configWaitSeconds, debugSkipTailSeconds)
 
 protected:
     void OnBuilt() override;
@@ -86,8 +82,6 @@ private:
     bool playOnPrepared = false, debugSeekPending = false;
     float volume = 1;
     MusicPause musicPause;
-    double seenUntil = 0;  // without a gap, as of the last seek
-    bool hasSkipped = false;
 
     double deadline = 0;                         // of fetching and preparing, in unscaled time
     double lastTime = 0, standingSeconds = 0;    // while it is meant to play

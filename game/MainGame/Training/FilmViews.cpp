@@ -22,21 +22,10 @@ void FilmView::OnCreated() {
     picture->SetTexture(playback->Player().Picture());
     if (pauseButton) pauseButton->clicked.Add({playback.Get(), &FilmPlayback::TogglePause});
     if (volumeSlider) volumeSlider->changed.Add({playback.Get(), &FilmPlayback::SetVolume});
-    if (auto* slider = dynamic_cast<Slider*>(progress.Get())) {
-        slider->changed.Add({this, [this](float share) { scrubbedTo = share * playback->Player().Seconds(); }});
-        slider->released.Add({this, [this](float) {
-                                  if (const auto place = std::exchange(scrubbedTo, {})) playback->Seek(*place);
-                              }});
-    }
     if (debugButton) {
         debugButton->node.SetActive(GameConfigs::IsDebug());
         debugButton->clicked.Add({playback.Get(), &FilmPlayback::SkipToTail});
     }
-}
-
-void FilmView::OnEnabled() {
-    scrubbedTo.reset();
-    ShowState();
 }
 
 void FilmView::ShowState() {
@@ -46,9 +35,8 @@ void FilmView::ShowState() {
     picture->Rebuild();  // this film may have another shape than the last one
     if (pauseButton) {
         pauseButton->SetIcon(state == FilmState::Playing ? "icons/pause" : "training/play");
-        pauseButton->SetInteractable(runs || (state == FilmState::Failed && playback->mayRetry));
+        pauseButton->SetInteractable(runs || state == FilmState::Failed);
     }
-    if (auto* slider = dynamic_cast<Slider*>(progress.Get())) slider->interactable = runs;
     if (volumeSlider) {
         volumeSlider->SetValueSilently(playback->Volume());
         volumeSlider->interactable = state != FilmState::Ended;
@@ -58,13 +46,10 @@ void FilmView::ShowState() {
 
 void FilmView::OnLateUpdate() {
     if (waiting) waiting->SetActive(playback->IsWaiting());
-    ShowTime(scrubbedTo.value_or(playback->Player().Time()));
-}
-
-void FilmView::ShowTime(double seconds) {
+    const double seconds = playback->Player().Time();
     const double length = playback->HasPicture() ? playback->Player().Seconds() : 0;
     const float share = length > 0 ? static_cast<float>(seconds / length) : 0;
-    if (progress && !scrubbedTo && progress->value != share) progress->SetValue(share);
+    if (progress && progress->value != share) progress->SetValue(share);
     const int second = static_cast<int>(seconds);
     if (progressText && Changes(lastProgressSecond, second))
         progressText->SetText(FilmPlayback::FormatTime(seconds) + "/" + FilmPlayback::FormatTime(length));

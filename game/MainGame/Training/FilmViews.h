@@ -1,6 +1,4 @@
 #pragma once
-#include <optional>
-
 #include "MainGame/Training/FilmPlayback.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "device/Device.h"
@@ -24,24 +22,22 @@ public:
 
 protected:
     void OnCreated() override;
-    void OnEnabled() override;
+    void OnEnabled() override { ShowState(); }
     void OnLateUpdate() override;
 
 private:
     void ShowState();
-    void ShowTime(double seconds);
 
     Ref<RawImage> picture;
     Ref<Node> waiting;
     Ref<Label> progressText;
-    Ref<ProgressBar> progress;  // a Slider seeks
+    Ref<ProgressBar> progress;
     Ref<Button> pauseButton;
     Ref<Slider> volumeSlider;
     Ref<Button> debugButton;
 
     Ref<FilmPlayback> playback;
     int lastProgressSecond = -1;
-    std::optional<double> scrubbedTo;  // while a finger holds the slider
 };
 
 // The film on the whole screen. The phone lies on its side for exactly as long as this node is active.

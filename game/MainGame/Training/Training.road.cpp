@@ -9,10 +9,6 @@ namespace {
 
 using namespace TrainingSteps;
 
-std::string Clock(const Player& player) {
-    return player["FullWindow/time"].Text();
-}
-
 void TrainOneself(Player& player) {
     const int64_t books = player.Owned("02202"), trainings = TrainingsDone(player);
     const double thinking = player.Account()["eq"].To<double>().value_or(0);
@@ -92,19 +88,12 @@ void BrowseArchive(Player& player) {
     player.Picture("archive-topic").Tap("ArchivesVideoItem_4").Run(1);
     player.CheckEqual(player["clock"].Text(), "00:00/00:14", "it waits on its first picture");
     player.Picture("archive-player").Tap("Button Play（Center）").Run(3.5);
-    player.Tap("Button Pause").Run(2);
-    player.CheckEqual(Clock(player), "00:03/00:14", "the time in a pause");
-    player.Tap("seek").Run(0.3);
-    player.Check(Clock(player) == "00:06/00:14" || Clock(player) == "00:07/00:14", "a tap on the middle of the bar");
-    player.Picture("archive-paused").Tap("Button Pause").Back().Run(2);
-    player.Check(!Lies(player) && player["clock"].Text() > "00:08", "it goes on in the small window");
+    player.Picture("archive-film").Back().Run(2);
+    player.Check(!Lies(player) && player["clock"].Text() > "00:05", "it goes on in the small window");
     player.Tap("Button 全屏").Check(Lies(player), "the whole screen again");
-    player.SeeToast("跳着看的视频不算看完").Run(0.5);
-    player.Check(!Lies(player), "the phone stands again");
-    player.CheckEqual(watched, 0, "videos that count after a jump");
-    player.Tap("ArchivesVideoItem_6").Run(0.5);
-    player.Tap("Button Play（Center）").See("ArchivesVideoItem_6");
+    player.See("ArchivesVideoItem_4");
     player.Run(0.5);
+    player.Check(!Lies(player), "the phone stands again");
     player.CheckEqual(watched, 1, "videos that count for the prize draw");
     player.Tap("VideoSelect/Button Back").Run(0.4);
     player.Tap("ClassSelect/Button Back").Gone("ArchivesPanel");

@@ -436,25 +436,6 @@ TEST(Archive, IsSilentAboutAFilmThatWasLeftAndHoldsNothingAfterTen) {
     EXPECT_EQ(loaded(), before);
 }
 
-TEST(Archive, CountsAFilmOnlyWhenNothingOfItWasLeftOut) {
-    School stage;
-    stage.Tap("archives").Tap("ArchivesClassItem_1").Run(0.5);
-    const auto counts = [&](std::initializer_list<double> places) {
-        const size_t before = stage.Said("发布活动观看信号");
-        stage.Tap("ArchivesVideoItem_1").Run(0.5);
-        stage.Tap("Button PauseOrPlay").Await("3 s of it", [&] {
-            return stage["VideoPlay"].As<VideoPlayer>().Time() > 3;
-        });
-        for (const double place : places) stage["VideoPlay"].As<FilmPlayback>().Seek(place), stage.Run(0.5);
-        stage.See("ArchivesVideoItem_1");
-        stage.Run(0.5);
-        return stage.Said("发布活动观看信号") > before;
-    };
-    EXPECT_FALSE(counts({14}));
-    EXPECT_FALSE(counts({12, 8})) << "not far enough back";
-    EXPECT_TRUE(counts({12, 1, 2.5})) << "back before the gap, and on over what he has seen";
-}
-
 TEST(Archive, SaysWhenItsListDoesNotComeAndTriesAgain) {
     School stage;
     ArchivesDataCache::Current().Clear();
