@@ -1,4 +1,3 @@
-#include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Common/WaitsFor.h"
@@ -30,7 +29,7 @@ struct IdentityBackgroundEntry {
 class TrainScenePanel : public BasePanel {
 public:
     DESCRIBE(TrainScenePanel, BasePanel, image_BG, identityBackgrounds, student, countdownText, btn_state, lessonText,
-             hintText, progress, studying, face, OnStateClicked)
+             hintText, progress, studying, OnStateClicked)
 
 protected:
     void OnEnter() override;
@@ -54,7 +53,6 @@ private:
     Ref<Label> lessonText, hintText;
     Ref<ProgressBar> progress;
     Ref<Node> studying;
-    Ref<ListFace> face;  // until it is known where the training stands
 
     TrainingDataCache& cache = TrainingDataCache::Current();
     ShownData shown;
@@ -107,9 +105,6 @@ void TrainScenePanel::Render() {
     const auto& training = cache.SelfCurrent();
     const std::string lesson = training ? TrainVideoCatalogService::Current().GetVideoTitle(training->videoId) : "";
     lessonText->SetText(lesson.empty() ? GetText(isIdle ? "今天学点什么？" : "个人培训") : lesson);
-    const bool isUnknown = phase == SelfTrainingPhase::Unknown;
-    face->Show(TrainingDataService::Current().Self(), isUnknown);
-    btn_state->node.SetActive(!isUnknown);
     studying->SetActive(runs);
     progress->node.SetActive(runs);
     countdownText->SetText("");
@@ -148,7 +143,6 @@ void TrainScenePanel::OnStateClicked() {
 
 Task TrainScenePanel::RefreshAndGoOn() {
     if (!co_await TrainingDataService::Current().RefreshSelfAtATap()) co_return;
-    if (cache.SelfPhase() == SelfTrainingPhase::Training) co_return Toast("还在预习，时间到了会提醒你");
     co_await UntilScreenIsClear();
     const SelfTrainingPhase phase = cache.SelfPhase();
     if (phase == SelfTrainingPhase::Idle) OpenCourseSelection();

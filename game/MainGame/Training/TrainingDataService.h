@@ -29,7 +29,6 @@ public:
     Answer<bool> RefreshSelfAtATap();  // and the player reads it when the server cannot be asked
     void RefreshSelfIfStale() { self.RefreshIfStale(); }
     bool IsSelfBusy() const { return self.IsBusy(); }
-    Arriving& Self() { return self; }
     void NotifySelfExpired();  // a countdown has reached 0
     // Begins a training. Without an item code, the one that the catalog names for the video.
     Command<TrainingSelectResult> SelectVideo(int32_t topicId, int32_t videoId, const std::string& trainItemCode = "");
