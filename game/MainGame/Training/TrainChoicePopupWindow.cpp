@@ -3,7 +3,6 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
@@ -38,7 +37,7 @@ public:
 protected:
     void OnStart() override;
     void OnEnter() override { BeginQuiz(); }
-    void OnExit() override;
+    void OnExit() override { EndQuiz(); }
 
 private:
     void BeginQuiz();
@@ -78,13 +77,6 @@ void TrainChoicePopupWindow::OnStart() {
     optionsRoot->EachInSubtree<TrainChoiceOptionItem>([this](TrainChoiceOptionItem& option) {
         option.OnSelected.Add({this, &TrainChoicePopupWindow::OnOptionSelected});
     });
-}
-
-// Back to where he came from, and where a pass is worth a star.
-void TrainChoicePopupWindow::OnExit() {
-    EndQuiz();
-    const UIManager* panels = UIManager::Instance();  // none when the game ends
-    if (panels && !panels->IsClearingLayers()) Panels::Load(PanelType::PromoteWindow);
 }
 
 void TrainChoicePopupWindow::BeginQuiz() {
@@ -136,6 +128,7 @@ void TrainChoicePopupWindow::ShowQuestion() {
 
 void TrainChoicePopupWindow::OnOptionSelected(int32_t value) {
     if (!questions.empty()) answers[currentIndex] = value;
+    failedTipRoot->SetActive(false);
     ShowQuestion();
 }
 

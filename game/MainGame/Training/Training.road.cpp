@@ -70,7 +70,7 @@ void TakeQuiz(Player& player) {
     AnswerStarQuiz(player, "ttttt");
     player.Picture("answered").Tap("TrainChoicePopupWindow/btn_submit").SeeToast("答对").Picture("failed");
     player.Check(player.Account()["starLevel"] == engine::Json(3), "no star for that");
-    player.Tap("TrainChoicePopupWindow/close").Gone("TrainChoicePopupWindow");
+    player.Tap("TrainChoicePopupWindow/close").Gone("TrainChoicePopupWindow").Tap("promote");
     PassStarQuiz(player);
     player.Tap("btn_submit").SeeToast("晋升成功").Tap("PromoteWindow/close");
     player.Check(player.Account()["starLevel"] == engine::Json(4), "the next star");

@@ -63,7 +63,7 @@ inline std::string RightAnswers(Player& player) {
     return answers;
 }
 
-// From the window of the next star, once there have been enough trainings and sales, and back to it.
+// From the window of the next star, once there have been enough trainings and sales, and to it again.
 inline void PassStarQuiz(Player& player) {
     player.Tap("goExam");
     AnswerStarQuiz(player, RightAnswers(player));
@@ -71,7 +71,7 @@ inline void PassStarQuiz(Player& player) {
         .SeeToast("答题通过")
         .Picture("passed")
         .Gone("TrainChoicePopupWindow")
-        .See("PromoteWindow");
+        .Tap("promote");
 }
 
 }  // namespace TrainingSteps

@@ -610,7 +610,7 @@ TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndALateGradeLeavesTheNextQuizAlone) {
     stage.SeeToast("答题通过，其余条件").Run(3);
     EXPECT_EQ(stage["answered"].Text(), "1/5");
 
-    stage.Tap("TrainChoicePopupWindow/close").Gone(Quiz).See("PromoteWindow");
+    stage.Tap("TrainChoicePopupWindow/close").Gone(Quiz);
     stage.server.Change(Rich, R"({"starTrainings":0})");
     Panels::Load(Quiz);
     stage.SeeToast("题库未配置").Gone(Quiz);
