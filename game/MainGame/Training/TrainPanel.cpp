@@ -6,6 +6,7 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/LaterFrame.h"
+#include "ui/Seen.h"
 #include "ui/widgets/Pieces.h"
 
 namespace MainGame {
@@ -25,7 +26,7 @@ protected:
     // This page shows through the lesson room as that comes and goes, and the player sits there, too.
     void OnLateUpdate() override {
         const AbstractBasePanel* room = Panels::Get(PanelType::TrainScenePanel);
-        student->node.SetActive(!room || !room->node.Active());
+        student->node.SetActive(!room || !Seen(room->node).Visible());
     }
 
 private:

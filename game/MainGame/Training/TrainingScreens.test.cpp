@@ -318,13 +318,15 @@ TEST(LessonWindow, EachFilmIsSettledAndOnlyItsOwnWindowIsClosed) {
 TEST(LessonRoom, WhoComesOrGoesIsSeenOnce) {
     School stage;
     stage.Tap("trainTab").See("TrainPanel/student");
-    const auto isSeenOnce = [&] { return stage.Has("TrainPanel/student") != stage.Has("TrainScenePanel/student"); };
+    const auto isSeen = [&](const char* what) { return stage.Has(what) && stage[what].Visible(); };
+    const auto isSeenOnce = [&] { return isSeen("TrainPanel/student") != isSeen("TrainScenePanel/student"); };
     for (int visit = 0; visit < 2; ++visit) {
-        stage.Open(PanelType::TrainScenePanel);
-        EXPECT_TRUE(stage.Has("TrainScenePanel/student") && isSeenOnce());
+        for (stage.TapNow("btn_self"); !isSeen("TrainScenePanel/room"); stage.Frame())
+            ASSERT_TRUE(isSeenOnce()) << "he has left before he is there";
+        EXPECT_TRUE(isSeenOnce());
         Panels::Close(PanelType::TrainScenePanel);
-        for (stage.Frame(); stage.Has("TrainScenePanel/room"); stage.Frame())
-            ASSERT_TRUE(stage.Has("TrainScenePanel/student") && isSeenOnce()) << "the room is empty";
+        for (stage.Frame(); isSeen("TrainScenePanel/room"); stage.Frame())
+            ASSERT_TRUE(isSeenOnce()) << "the room is empty";
         EXPECT_TRUE(isSeenOnce());
     }
 }
