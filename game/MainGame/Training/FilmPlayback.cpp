@@ -111,7 +111,7 @@ TaskOf<std::string> FilmPlayback::FetchClip() {
     if (!table.IsLoaded()) co_return Format("培训视频配置表未就绪（等待 {0} 秒超时）", configWaitSeconds);
     std::optional<std::string> address = table.TryResolveVideoAddress(source.videoId);
     if (!address) co_return Format("本地视频映射失败（videoId={0}，见 TrainVideoConfigService 日志）", source.videoId);
-    address = FilmInThePlayersLanguage(*address);
+    address = co_await FilmInThePlayersLanguage(*address);
 
     Log::Info("[{}] 本地片源加载: videoId={}, address={}", logName, source.videoId, *address);
     deadline = Now(Clock::Unscaled) + prepareTimeout;

@@ -148,7 +148,7 @@ TaskOf<std::shared_ptr<const VideoClip>> MiniGameAdPopupWindow::LoadClip(std::st
         Log::Warning("[MiniGameAdPopupWindow] 广告视频配置表未配置任何可用视频");
         co_return nullptr;
     }
-    const auto film = catalog.Load<VideoClip>(FilmInThePlayersLanguage(entry->video.key));
+    const auto film = catalog.Load<VideoClip>(co_await FilmInThePlayersLanguage(entry->video.key));
     co_await arrives(film);
     if (film.Result())
         Log::Info("[MiniGameAdPopupWindow] 开始加载广告视频: id={}, name={}", entry->id, entry->name);

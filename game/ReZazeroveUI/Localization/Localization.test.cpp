@@ -3,6 +3,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazerove/Storage/MemoryStorage.test.h"
+#include "ReZazeroveUI/Localization/Films.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/LocalizedText.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -17,7 +18,8 @@ using namespace ReZazerove;
 const std::map<std::string, std::string> ThreeLanguages = {
     {"index.xml",
      "<package><data name='LanguagesSO' file='l.xml'/><data name='cn' file='cn.xml'/><data name='en' file='en.xml'/>"
-     "<data name='hk' file='hk.xml'/><data name='styles' file='s.xml'/></package>"},
+     "<data name='hk' file='hk.xml'/><data name='styles' file='s.xml'/><data name='English talk' "
+     "file='en.xml'/></package>"},
     {"l.xml",
      "<LanguagesSO><entries><entry key='zh-CN' localizationAssetReference='cn' fontMaterialAssetReference='styles'/>"
      "<entry key='en-US' localizationAssetReference='en' fontMaterialAssetReference='styles'/>"
@@ -68,6 +70,21 @@ struct Languages : testing::Test {
         for (int i = 0; i < 10; ++i) stage.Frame();
     }
 };
+
+Task Find(std::string film, std::string& found) {
+    found = co_await FilmInThePlayersLanguage(std::move(film));
+}
+
+TEST_F(Languages, AFilmIsInAnotherOneWhereTheCatalogHasIt) {
+    module->SetLanguage("en-US");
+    Settle();
+    for (const auto& [film, found] : {std::pair("talk", "English talk"), {"song", "song"}}) {
+        std::string name;
+        stage.application.Start(Find(film, name));
+        Settle();
+        EXPECT_EQ(name, found);
+    }
+}
 
 TEST_F(Languages, ASwitchSetsEveryTextAnewAndAFailedOneChangesNothing) {
     stage.ShowText(
