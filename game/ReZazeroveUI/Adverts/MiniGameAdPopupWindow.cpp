@@ -101,7 +101,6 @@ Task MiniGameAdPopupWindow::Play(std::string videoId) {
         co_return Fail();
     }
     if (videoImage) {
-        FillTheHeight();
         videoImage->SetAlpha(1);
         videoImage->Rebuild();  // the film may have another shape than the last one
     }
@@ -113,15 +112,6 @@ Task MiniGameAdPopupWindow::Play(std::string videoId) {
     Log::Info("[MiniGameAdPopupWindow] 广告视频开始播放 ({}x{})", videoPlayer->Size().x, videoPlayer->Size().y);
     const double length = videoPlayer->Seconds();
     co_await Countdown(length > 0 ? std::min(length, CountdownSeconds) : CountdownSeconds);
-}
-
-// Every screen shows the film's middle, 9 to 16, and a taller one also what is above and below it. Where the film ends
-// before the screen does, its outermost pixels run on.
-void MiniGameAdPopupWindow::FillTheHeight() {
-    const glm::vec2 film = videoPlayer->Size(), room = videoImage->node.Size();
-    const float taller = film.y > 0 && room.x > 0 ? std::max(room.y / room.x, 16 / 9.0f) / (film.y / film.x) : 1;
-    videoImage->uvLow.y = (1 - taller) / 2;
-    videoImage->uvHigh.y = (1 + taller) / 2;
 }
 
 TaskOf<std::shared_ptr<const VideoClip>> MiniGameAdPopupWindow::LoadClip(std::string videoId) {

@@ -39,7 +39,6 @@ private:
     Task Play(std::string videoId);
     TaskOf<std::shared_ptr<const VideoClip>> LoadClip(std::string videoId);  // none when there is no film
     Task ShowThatItLoads();
-    void FillTheHeight();
     Task Countdown(double seconds);
     void OnClipEnded();
     void OnVideoError(const std::string& message);
