@@ -49,8 +49,6 @@ ROAD("tall-phone", .screen = {1080, 2400}) {
 ROAD("tablet", .screen = {768, 1024}) {
     player.Type("phone", Returning).Tap("login").SeeToast("请先阅读并同意").Run(0.6);
     player.Picture("consent-missing");
-    player.Check(ScreenBox(player["letters"].node).max.y <= ScreenBox(player["message"].node).min.y,
-                 "the toast hangs above the town's name");
     SwitchLanguages(player);
 }
 

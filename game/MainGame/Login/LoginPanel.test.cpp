@@ -269,8 +269,8 @@ TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {
     EXPECT_FALSE(UserAgreementLocalStore::IsAccepted());
 }
 
-TEST_F(Login, KeepsItsCardOnEveryScreenAndItsToastOffTheCard) {
-    stage.Type("phone", Returning).Tap("login").SeeToast("请先阅读并同意").Run(0.6);
+TEST_F(Login, KeepsItsCardOnEveryScreen) {
+    stage.See("card");
     const auto edge = [&](const char* name, glm::vec2 share) {
         const Node& node = stage[name].node;
         return stage.Ui().ToScreen(node, node.Area().At(share));
@@ -280,7 +280,6 @@ TEST_F(Login, KeepsItsCardOnEveryScreenAndItsToastOffTheCard) {
         stage.Run(0.1);
         const glm::vec2 low = edge("card", {0, 0}), high = edge("card", {1, 1});
         EXPECT_TRUE(low.x > 0 && low.y > 0 && high.x < screen.x) << screen.x << " x " << screen.y;
-        EXPECT_GT(edge("message", {0, 0}).y, high.y) << "the toast";
     }
 }
 

@@ -76,19 +76,6 @@ TEST(Tips, AFloatingTipRisesLetsTapsThroughAndGoes) {
     EXPECT_FALSE(tip);
 }
 
-TEST(Tips, AToastOfTwoLinesEndsAboveTheClockOfAGameAndBesideItsEnergy) {
-    ToolkitStage stage;
-    constexpr float Clock = 140;  // from the upper edge
-    for (const char* words : {"金币不足", "没有可以倒的组合了，试试使用道具吧"}) {
-        ReZazerove::Toast(words);
-        stage.Run(1);
-        const Box ink = ScreenBox(*stage[words].node.Parent());
-        EXPECT_GT(ink.min.y, stage.Ui().Screen().y - Clock) << words;
-        EXPECT_GE(ink.Size().y, 88) << "a page's name would show below it";
-        EXPECT_LT(ink.Size().x, 460) << "on a tall phone it would cover the energy of a game";
-    }
-}
-
 TEST(Tips, SmallPopUpsCloseAndReportOnce) {
     ToolkitStage stage;
     std::string heard;

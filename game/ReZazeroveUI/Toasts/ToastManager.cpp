@@ -6,7 +6,6 @@
 #include "core/reflection/Template.h"
 #include "motion/NodeTweens.h"
 #include "ui/Canvas.h"
-#include "ui/Interface.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Label.h"
 
@@ -26,41 +25,29 @@ void RichTextToastService::ShowToast(const std::string& message, float width, fl
         const TemplateRef made = Application::Current().Service<Templates>().Screen("UI/Toast");
         if (!made) return Log::Error("RichTextToastService.ShowToast: 无法加载 UI/Toast 预制体");
         toast = &made->Instantiate(manager->TipLayer());
-        rest = toast->Layout().position;
     }
     toast->SetPlace(-1);
     toast->SetSize({width, height});
     running.Stop();
     Log::Info("ShowToast: {}", message);
     PlayUISound("toast");
-    Interface& ui = Application::Current().Service<Interface>();
-    if (auto* label = toast->InSubtree<Label>()) {
-        label->SetText(message);
-        label->SetTextStyle("body");
-        toast->SetActive(true);
-        ui.LayoutNow(*toast);
-        if (const float room = label->node.Size().x; label->Measure().x > room) {
-            label->SetTextStyle("caption");  // it takes several lines, and is as wide as the longest
-            toast->SetSize({width - room + std::ceil(label->Measure(room).x), height});
-        }
-    }
-    const float notch = ui.Covered().top * manager->TipLayer().Size().y / std::max(ui.Screen().y, 1.0f);
-    // Interface time: a toast must also leave in a paused game.
-    running = manager->Start(Play(toast, rest - glm::vec2(0, notch), showTime));
+    if (auto* label = toast->InSubtree<Label>()) label->SetText(message);
+    running = manager->Start(Play(toast, showTime));
 }
 
-Task RichTextToastService::Play(Ref<Node> toast, glm::vec2 rest, float showTime) {
+// In interface time: a toast must also leave in a paused game.
+Task RichTextToastService::Play(Ref<Node> toast, float showTime) {
     constexpr float Way = 150, Seconds = 0.5f;
     Tweens::Current().Kill(*toast);
     toast->SetActive(true);
-    toast->SetAnchoredPosition(rest - glm::vec2(0, Way));
+    toast->SetAnchoredPosition({0, -Way});
     auto& group = toast->GetOrAdd<CanvasGroup>();
     group.SetAlpha(0);
     FadeTo(group, 1, Seconds);
-    co_await SlideTo(*toast, rest, Seconds);
+    co_await SlideTo(*toast, {0, 0}, Seconds);
     co_await engine::Seconds(showTime);
     FadeTo(group, 0, Seconds);
-    co_await SlideTo(*toast, rest + glm::vec2(0, Way), Seconds);
+    co_await SlideTo(*toast, {0, Way}, Seconds);
     toast->SetActive(false);
 }
 

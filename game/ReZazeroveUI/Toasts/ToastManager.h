@@ -21,9 +21,8 @@ public:
     void ShowToast(const std::string& message, float width, float height, float showTime) override;
 
 private:
-    static Task Play(Ref<Node> toast, glm::vec2 rest, float showTime);
+    static Task Play(Ref<Node> toast, float showTime);
     Ref<Node> toast;
-    glm::vec2 rest{0};  // where the screen file puts it
     TaskHandle running;
 };
 
