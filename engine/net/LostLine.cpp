@@ -9,13 +9,12 @@
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "net/Network.h"
+#include "net/Patience.h"
 
 namespace engine {
 namespace {
 
-constexpr double LongestSilence = 4;      // seconds without a word, after which a connection is doubted
-constexpr double LongestStandstill = 10;  // of an answer that has begun
-constexpr double SecondsToWakeUp = 1;     // for what has come while the phone slept
+constexpr double LongestStandstill = 10;  // seconds, of an answer that has begun
 constexpr double LongestRest = 300;       // that a server can ask for
 constexpr double LongestPatience = 15;    // of a player who waits for what has failed
 constexpr double RarestReturn = 10;       // a server that answers only half of what it is asked is back all the time
@@ -67,7 +66,7 @@ struct Line : Object {
     double nextReturn = 0;                     // real time
     std::map<std::string, double> restsUntil;  // real time
     std::set<std::string> commanded;           // servers that do more than answer questions
-    double lastSeconds = 0;  // that an answer has taken: a slow server must not be asked everything twice
+    double lastSeconds = 0;                    // that an answer has taken
     Random chance{static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds())};
 };
 
@@ -84,8 +83,7 @@ public:
     HttpClient::Progress Progress() const { return sent.back().client->ProgressOf(sent.back().id); }
 
     // Something has come since the last look.
-    bool HasNews() { return !answer && Changes(heard, Progress().received + Progress().expected); }
-    bool HasBegun() const { return heard > 0; }
+    bool HasNews() { return Changes(heard, Progress().received + Progress().expected); }
 
     void Doubt() {
         network.Doubt(sent.back().client);
@@ -147,44 +145,39 @@ private:
 
 TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<HttpHeaders()> seal,
                          std::function<void(const HttpClient::Progress&)> watch) {
-    // The application's clock counts, not the client's: a phone that wakes up finds its answer, not a time-out.
     const Clocks& clocks = Application::Current().clocks;
     const double start = clocks.Now(Clock::Unscaled), startReal = clocks.Now(Clock::Real);
-    const double limit = std::exchange(request.totalSeconds, 0);
+    const double limit = std::exchange(request.totalSeconds, 0);  // by our clocks, not by the client's
     request.silentSeconds = std::min(request.silentSeconds, LongestStandstill);
     if (FindHeader(request.headers, "User-Agent").empty())
         request.headers.emplace_back("User-Agent", Application::Current().Service<NetworkSettings>().agent);
     const std::string url = request.url;
-    if (const auto address = IsQuestion(request) ? std::nullopt : Url::Parse(url))
-        Line::Current().commanded.insert(address->host);
+    Line& line = Line::Current();
+    if (const auto address = IsQuestion(request) ? std::nullopt : Url::Parse(url)) line.commanded.insert(address->host);
+
     Exchange exchange(std::move(request), std::move(seal));
-    const bool isDownload = limit == 0;
-    const double patience = std::max(LongestSilence, 2 * Line::Current().lastSeconds);
-    double heardAt = startReal;  // something new
-    const auto answered = [&] {
-        if (watch && !exchange.answer) watch(exchange.Progress());
-        if (exchange.HasNews()) heardAt = clocks.Now(Clock::Real);
-        return exchange.answer.has_value();
+    Patience patience(limit, line.lastSeconds);
+    auto next = Patience::Next::Wait;
+    const auto look = [&] {
+        if (exchange.answer) return true;
+        if (watch) watch(exchange.Progress());
+        next =
+            patience.Look(clocks.Now(Clock::Real) - startReal, clocks.Now(Clock::Unscaled) - start, exchange.HasNews());
+        return next != Patience::Next::Wait;
     };
-    const auto still = [&] { return clocks.Now(Clock::Real) - heardAt; };
-    const auto left = [&] { return limit - (clocks.Now(Clock::Real) - startReal); };
-    bool inTime = false;
-    while (!inTime && still() < patience && (isDownload || left() > patience - still()))
-        inTime = co_await Until(answered, patience - still(), Clock::Real);
-    // A download that has begun goes on where it stops.
-    if (!inTime && still() >= patience && !(isDownload && exchange.HasBegun())) exchange.Doubt();
-    if (!inTime && (isDownload || left() > 0)) inTime = co_await Until(answered, isDownload ? 0 : left(), Clock::Real);
-    // What has come in its sleep is still to be read.
-    const bool hasSlept = clocks.Now(Clock::Unscaled) - start < limit - SecondsToWakeUp;
-    if (!inTime && hasSlept) inTime = co_await Until(answered, SecondsToWakeUp, Clock::Unscaled);
-    if (!inTime)
-        exchange.answer = HttpAnswer{.outcome = HttpOutcome::OutOfTime,
-                                     .error = "no answer in time",
-                                     .url = url,
-                                     .wasSent = exchange.GiveUp(still() >= std::min(patience, limit))};
-    const double took = clocks.Now(Clock::Unscaled) - start;
-    if (limit > 0) Line::Current().lastSeconds = IsLost(*exchange.answer) ? 0 : took;
-    Line::Current().Note(*exchange.answer);
+    while (!exchange.answer) {
+        co_await Until(look);
+        if (exchange.answer) break;
+        if (next == Patience::Next::Doubt)
+            exchange.Doubt();
+        else
+            exchange.answer = HttpAnswer{.outcome = HttpOutcome::OutOfTime,
+                                         .error = "no answer in time",
+                                         .url = url,
+                                         .wasSent = exchange.GiveUp(patience.WasSilent())};
+    }
+    if (limit > 0) line.lastSeconds = IsLost(*exchange.answer) ? 0 : clocks.Now(Clock::Unscaled) - start;
+    line.Note(*exchange.answer);
     co_return std::move(*exchange.answer);
 }
 
