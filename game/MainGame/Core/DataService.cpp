@@ -176,69 +176,93 @@ static Said WhatIsSaid(const ServerRequestContext& outcome) {
     return isSenseless || isRefused ? Said::No : Said::Nothing;
 }
 
-// Does what Verdict.h says. It waits in real time: the server does not sleep with the phone.
-TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::function<Task()> send, IfLost ifLost) {
-    constexpr double FirstPause = 0.5, LongestPause = 15;
-    const std::shared_ptr<void> underWay = PlayerSession::Current().commands;
-    std::vector<std::string> requestIds;  // the server's log has the same, and tells what it has done
-    std::optional<double> lostAt;
-    double knownSince = 0;
-    bool hasWaited = false;
-    Pauses pauses(FirstPause, LongestPause);
-    int32_t taps = busyTaps;
+namespace {
+// All that is known of a command while it is found out what has become of it. In real time: the server does not sleep
+// with the phone.
+class Inquiry {
+public:
+    // `taps` counts those on commands that are under way.
+    Inquiry(const ServerRequestContext& outcome, const IfLost& ifLost, const int32_t& taps)
+        : outcome(outcome), ifLost(ifLost), taps(taps), heardTaps(taps) {}
 
-    const auto doubt = [&] {
-        const double now = Now(Clock::Real);
-        return Doubt{WhatIsSaid(outcome), lostAt.has_value(), now - lostAt.value_or(now), now - knownSince};
-    };
-    const auto hasHappened = [&] { return ifLost.hasHappened && ifLost.hasHappened(); };
-    const auto conclude = [&](bool stateTells) {
-        if (hasWaited)
-            Log::Info("{}答复丢失的命令已有结论 fate={} requestId={}", LogPrefix,
-                      EnumName(stateTells ? Fate::Done : outcome.fate), fmt::join(requestIds, ","));
-        return stateTells;
-    };
+    Task Send(std::function<Task()> send) {
+        if (!lostAt) knownSince = Now(Clock::Real);
+        co_await send();
+        if (!outcome.traceId.empty()) requestIds.push_back(outcome.traceId);
+        if (!lostAt && outcome.IsUnknownOutcome()) lostAt = Now(Clock::Real);
+    }
 
-    const auto wait = [&] {
+    // Longer each time, and less when the player taps or the line is back.
+    Task Wait() {
         hasWaited = true;
         const double pause = pauses.Next(), late = lostAt ? *lostAt + LateSeconds - Now(Clock::Real) : 0;
-        const auto isWorthAsking = [this, taps, returns = Pauses::Returns()] {
-            return busyTaps != taps || Pauses::Returns() != returns;
+        const auto isWorthAsking = [this, returns = Pauses::Returns()] {
+            return heardTaps != taps || Pauses::Returns() != returns;
         };
-        return Until(isWorthAsking, late > 0 ? std::min(pause, late) : pause, Clock::Real);
-    };
+        co_await Until(isWorthAsking, late > 0 ? std::min(pause, late) : pause, Clock::Real);
+        heardTaps = taps;
+    }
 
+    Doubt Known() const {
+        const double now = Now(Clock::Real);
+        return {WhatIsSaid(outcome), lostAt.has_value(), now - lostAt.value_or(now), now - knownSince};
+    }
+
+    bool HasHappened() const { return ifLost.hasHappened && ifLost.hasHappened(); }
+
+    // Returns whether it was the state that told of a success.
+    bool Conclude(bool stateTells, std::string_view logPrefix) const {
+        if (hasWaited)
+            Log::Info("{}答复丢失的命令已有结论 fate={} requestId={}", logPrefix,
+                      EnumName(stateTells ? Fate::Done : outcome.fate), fmt::join(requestIds, ","));
+        return stateTells;
+    }
+
+private:
+    const ServerRequestContext& outcome;  // of the last try
+    const IfLost& ifLost;
+    const int32_t& taps;
+    int32_t heardTaps;
+    std::vector<std::string> requestIds;  // the server's log has the same, and tells what it has done
+    std::optional<double> lostAt;         // the first try without an answer
+    double knownSince = 0;                // to the server, at the earliest
+    bool hasWaited = false;
+    Pauses pauses{0.5, 15};
+};
+}  // namespace
+
+// Does what Verdict.h says.
+TaskOf<bool> DataService::StateTells(ServerRequestContext& outcome, std::function<Task()> send, IfLost ifLost) {
+    const std::shared_ptr<void> underWay = PlayerSession::Current().commands;
+    Inquiry inquiry(outcome, ifLost, busyTaps);
     Next next = Next::Send;
     while (true) {
         switch (next) {
             case Next::Send:
-                if (!lostAt) knownSince = Now(Clock::Real);
-                co_await send();
-                if (!outcome.traceId.empty()) requestIds.push_back(outcome.traceId);
-                if (!lostAt && outcome.IsUnknownOutcome()) lostAt = Now(Clock::Real);
-                next = AfterAnswer(doubt(), ifLost);
+                co_await inquiry.Send(send);
+                next = AfterAnswer(inquiry.Known(), ifLost);
                 break;
             case Next::Wait:
-                co_await wait();
-                taps = busyTaps;
-                next = AfterWait(doubt(), ifLost);
+                co_await inquiry.Wait();
+                next = AfterWait(inquiry.Known(), ifLost);
                 break;
             case Next::Look:
-                next = co_await ifLost.refetch() ? AfterLook(doubt(), ifLost, hasHappened()) : Next::Wait;
+                next =
+                    co_await ifLost.refetch() ? AfterLook(inquiry.Known(), ifLost, inquiry.HasHappened()) : Next::Wait;
                 break;
             case Next::Answered:
-                co_return conclude(false);
+                co_return inquiry.Conclude(false, LogPrefix);
             case Next::Checked:
                 if (ifLost.refetch) co_await ifLost.refetch();
-                co_return conclude(!outcome.IsSuccess() && hasHappened());
+                co_return inquiry.Conclude(!outcome.IsSuccess() && inquiry.HasHappened(), LogPrefix);
             case Next::Happened:
                 co_await ifLost.refetch();  // it may have happened between two of the fetches
-                co_return conclude(true);
+                co_return inquiry.Conclude(true, LogPrefix);
             case Next::GiveUp:
                 outcome.Fail(ServerErrorCode::NetworkError, GetText("网络连接不稳定，请检查网络后重试"),
                              ifLost.hasHappened ? Fate::NotSent : Fate::Unknown);
                 if (ifLost.twice == Twice::Counts) Start(LookOnceMore(ifLost.refetch));
-                co_return conclude(false);
+                co_return inquiry.Conclude(false, LogPrefix);
         }
     }
 }
