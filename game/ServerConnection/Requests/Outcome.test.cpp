@@ -248,6 +248,10 @@ TEST(ServerClock, IsTurnedByWrongPhonesButNotBySlowLines) {
         clock.Hear(Json(UtcNow() + told * 1000), UtcNow() + askedAt * 1000);
         EXPECT_EQ(clock.UtcNow() - UtcNow(), shown * 1000) << told;
     }
+    clock.Hear(Json("2001-02-03T04:05:06"), UtcNow());
+    EXPECT_EQ(clock.UtcNow() - UtcNow(), 10'800'000) << "nobody knows in which zone that is";
+    clock.Hear(Json("2001-02-03T04:05:06+08:00"), UtcNow());
+    EXPECT_EQ(clock.UtcNow(), 981'144'306'000);
 }
 
 // What reaches the server through a web server's hands is still what was signed.

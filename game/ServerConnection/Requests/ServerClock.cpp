@@ -11,7 +11,10 @@ namespace {
 
 std::optional<int64_t> InstantOf(const Json& time) {
     constexpr int64_t FirstMilliseconds = 100'000'000'000;  // as seconds, that is in the year 5138
-    if (const std::string* text = time.AsText()) return ParseInstant(*text, TimeZone::Utc);
+    if (const std::string* text = time.AsText()) {
+        const std::optional<DateTime> date = ParseDateTime(*text);
+        return date && date->offsetMinutes ? std::optional(date->UtcMilliseconds(TimeZone::Utc)) : std::nullopt;
+    }
     const int64_t* number = time.AsInteger();
     if (!number || *number <= 0) return std::nullopt;
     return *number < FirstMilliseconds ? *number * 1000 : *number;

@@ -15,8 +15,8 @@ public:
     int64_t UtcNow() const;                                    // milliseconds since 1970
     int64_t Ahead() const { return ahead; }                    // of the phone's
     int64_t MillisecondsUntil(int64_t utcMilliseconds) const;  // 0 once it is past
-    // An answer's "time": a date, or seconds or milliseconds since 1970. Anything else tells nothing. `askedAt` is by
-    // the phone's clock.
+    // An answer's "time": a date with its zone, or seconds or milliseconds since 1970. Anything else tells nothing.
+    // `askedAt` is by the phone's clock.
     void Hear(const Json& time, int64_t askedAt);
 
 private:
