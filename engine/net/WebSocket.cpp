@@ -173,7 +173,7 @@ public:
     virtual void Send(std::string text) = 0;
     virtual void CloseSocket() = 0;
     // Without one in that time it is over.
-    virtual void AskForSignOfLife(std::chrono::seconds patience) = 0;
+    virtual void AskForSignOfLife() = 0;
 
     void End(WebSocketEvent::Reason reason, std::string text) {
         Report({.text = std::move(text), .reason = reason});
@@ -222,7 +222,7 @@ public:
     void Send(std::string text) override {
         outgoing.push_back(std::move(text));
         if (outgoing.size() == 1) WriteNext();
-        AskForSignOfLife(std::chrono::seconds(10));
+        AskForSignOfLife();
     }
 
     void CloseSocket() override {
@@ -234,13 +234,11 @@ public:
         beast::get_lowest_layer(stream).close(ignored);
     }
 
-    void AskForSignOfLife(std::chrono::seconds patience) override {
-        if (!mailbox->open || ended) return;
-        const bool isAsked = std::exchange(isDoubted, true);
-        if (isAsked && lifeline.expiry() <= std::chrono::steady_clock::now() + patience) return;
+    void AskForSignOfLife() override {
+        if (!mailbox->open || ended || std::exchange(isDoubted, true)) return;
         auto self = std::static_pointer_cast<ConnectionOver>(shared_from_this());
         if (First(isPinging)) stream.async_ping({}, [self](boost::system::error_code) { self->isPinging = false; });
-        lifeline.expires_after(patience);
+        lifeline.expires_after(std::chrono::seconds(10));
         lifeline.async_wait([self](boost::system::error_code cancelled) {
             if (cancelled || !self->isDoubted) return;
             if (self->mailbox->IsFull())
@@ -439,7 +437,7 @@ std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
 void WebSocketClient::AskForSignsOfLife() {
     asio::post(network->context, [connections = network->connections] {
         for (const auto& connection : connections)
-            if (const auto live = connection.lock()) live->AskForSignOfLife(std::chrono::seconds(4));
+            if (const auto live = connection.lock()) live->AskForSignOfLife();
     });
 }
 

@@ -71,7 +71,7 @@ public:
 
     std::unique_ptr<WebSocket> Open(WebSocketRequest request);
 
-    // Open connections have 4 s to say anything at all. One that does not is over: it `Failed`.
+    // Open connections have 10 s to say anything at all. One that does not is over: it `Failed`.
     void AskForSignsOfLife();
 
     // The events that have arrived on the connections that are open now, read or not: who knows how many the other side

@@ -239,7 +239,7 @@ TEST(WebSocket, GivesUpAConnectionWithoutASignOfLife) {
         auto socket = client.Open({.url = server.Address("ws", "/")});
         EXPECT_EQ(Await(*socket).kind, Heard::Opened);
         isSpokenTo ? socket->SendText("hello") : client.AskForSignsOfLife();
-        std::this_thread::sleep_for(std::chrono::milliseconds(isSpokenTo ? 10500 : 4500));
+        std::this_thread::sleep_for(std::chrono::milliseconds(10500));
         EXPECT_EQ(socket->IsOpen(), lives);
     }
 }
