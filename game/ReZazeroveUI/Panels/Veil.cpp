@@ -86,9 +86,9 @@ void Dusk::OnLateUpdate() {
         unwanted = 0, pace = Quickly;
     else if ((unwanted += seconds) > HoldSeconds)
         dark = std::max(wanted, dark - pace * static_cast<float>(seconds));
-    if (!isSeen) dark = 0;
-    ShareOut();
     auto& image = *node.Get<Image>();
+    if (!isSeen) dark = 0, image.SetAlpha(0);
+    ShareOut();
     if (!lowest || (isSeen && image.color.alpha > 0)) return;
     image.SetColor(Veil::Of(*lowest)->node.Get<Graphic>()->color.WithAlpha(0));
     const int window = lowest->Place(), own = node.Place();
