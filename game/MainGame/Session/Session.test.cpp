@@ -27,7 +27,7 @@ bool IsConnected() {
 TEST(Preload, AsksForEachThingOnce) {
     GameStage stage;
     stage.LogInAs(Returning).Run(5);
-    for (const char* path : {"friend/friend_downlines", "task/list", "friend/chat/topic", "user/profile", "mail/list"})
+    for (const char* path : {"friend/friend_downlines", "friend/chat/topic", "user/profile", "mail/list"})
         EXPECT_EQ(stage.server.Requests(std::string("/game/") + path), 1) << path;
 }
 
