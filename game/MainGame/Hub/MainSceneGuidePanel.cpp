@@ -1,10 +1,8 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 
-#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
-#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -14,7 +12,6 @@
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
-#include "ui/Motion.h"
 
 namespace MainGame {
 

@@ -35,6 +35,7 @@ private:
     template <class Visit>
     void EachFromAbove(Visit visit) const;
     void ShareOut();
+    void ReturnBelow(const Node& window);  // once it has faded
 
     static constexpr double HoldSeconds = 0.25;         // after a window
     static constexpr float Quickly = 2, Slowly = 0.5f;  // brighter in a second
@@ -89,10 +90,13 @@ void Dusk::OnLateUpdate() {
     auto& image = *node.Get<Image>();
     if (!isSeen) dark = 0, image.SetAlpha(0);
     ShareOut();
-    if (!lowest || (isSeen && image.color.alpha > 0)) return;
-    image.SetColor(Veil::Of(*lowest)->node.Get<Graphic>()->color.WithAlpha(0));
-    const int window = lowest->Place(), own = node.Place();
-    if (own + 1 != window) node.SetPlace(own < window ? window - 1 : window);
+    if (lowest && image.color.alpha == 0) ReturnBelow(*lowest);
+}
+
+void Dusk::ReturnBelow(const Node& window) {
+    node.Get<Image>()->SetColor(Veil::Of(window)->node.Get<Graphic>()->color.WithAlpha(0));
+    const int place = window.Place(), own = node.Place();
+    if (own + 1 != place) node.SetPlace(own < place ? place - 1 : place);
 }
 
 static float Lacks(float light, float wanted) {
