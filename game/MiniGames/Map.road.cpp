@@ -60,6 +60,30 @@ ROAD("map") {
     RunOutOfEnergy(player, "中央车站");
 }
 
+// What becomes of a match whose round is left by a button of the bar.
+ROAD("leaving-rounds") {
+    player.LogInAs(Rich);
+    for (const std::string venue : {"咖啡厅", "购物中心", "便利店", "快餐店", "图书馆", "中央车站", "健身房"}) {
+        const bool staysOpen = venue == "中央车站";
+        const size_t before = Matches(player).size();
+        const auto expectMatches = [&](size_t count) {
+            const Json::List all = Matches(player);
+            player.CheckEqual(all.size() - before, staysOpen ? 1 : count, "matches at " + venue);
+            player.CheckEqual(*all.back()["result"].AsText(), std::string(staysOpen ? "" : "fail"), "the last one");
+        };
+        Arrange(player, venue, 2);
+        GoToVenue(player, venue);
+        player.Tap("start").Gone("StartPanel").Run(2);
+        player.Picture("round");
+        LeaveRound(player);
+        expectMatches(1);
+        player.Tap("start").Gone("StartPanel").Run(2);
+        GoHome(player, "bar");
+        player.Settle();
+        expectMatches(2);
+    }
+}
+
 LOOK("StagePanel-second") {
     player.server.Change(player.Number(), R"({"stage":{"level":2,"tables":2,"people":7}})");
     player.Open("StagePanel").Run(0.6);

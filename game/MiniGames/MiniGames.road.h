@@ -58,7 +58,7 @@ inline void GoToVenue(Player& player, const std::string& venue) {
     player.See("StartPanel");
 }
 
-// From "StartPanel", "PausePanel", "WinPanel" or a fail panel.
+// From "StartPanel", "PausePanel", "WinPanel", a fail panel, or the "bar" above a board.
 inline void GoHome(Player& player, const std::string& panel) {
     const std::string venue = player.App().scenes.Active();
     player.Tap(panel + "/home");
@@ -146,6 +146,12 @@ inline void Pause(Player& player) {
 }
 inline void Resume(Player& player) {
     player.Tap("PausePanel/resume").Gone("PausePanel");
+}
+
+// To the start panel. GoHome(player, "bar") leads out, too.
+inline void LeaveRound(Player& player) {
+    player.Tap("bar/back").See("StartPanel");
+    player.Settle();
 }
 
 // Does nothing until the round is lost.

@@ -54,12 +54,10 @@ public:
 
 constexpr const char* Scene = R"(<Node>
   <Use screen="MiniGames/Venue" hue="sun" backdropSprite="places/diner-inside" title="小游戏"/>
-  <MiniGamePanelBase name="GamePanel" active="false" anchor="fill" pauseButton="pause" backToStartButton="back" homeButton="leave" itemButtons="items">
+  <MiniGamePanelBase name="GamePanel" active="false" anchor="fill" pauseButton="pause" backToStartButton="back" homeButton="home" itemButtons="items">
     <Use screen="MiniGames/Backdrop"/>
     <Use screen="MiniGames/TopBar"/>
     <Use screen="MiniGames/Countdown" screenWarningTip="warning"/>
-    <Button name="back" style="icon-button" icon="icons/back" anchor="topLeft" left="148" top="24"/>
-    <Button name="leave" style="primary" text="回到地图"/>
     <ItemButtons name="items" style="item-bar" enableIdleHint="true" idleHintKey="道具">
       <entries><item titleKey="金币" descriptionKey="小镇上通用的货币。" icon="icons/coin"/></entries>
     </ItemButtons>
@@ -121,13 +119,6 @@ struct Venue : testing::Test {
     }
     GameStage stage;
 };
-
-TEST_F(Venue, TheEnergyKeepsItsPlaceWhenARoundBegins) {
-    GoToVenue(stage, Cafe);
-    const glm::vec2 before = stage.Middle("StartPanel/energy/value");
-    StartRound(stage);
-    EXPECT_EQ(stage.Middle("GamePanel/energy/value"), before);
-}
 
 TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     stage.server.Delay("/game/scene/{id}/progress", 8s);

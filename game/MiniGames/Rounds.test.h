@@ -1,7 +1,6 @@
 #pragma once
 #include "GameStage/GameStage.h"
 #include "MiniGames/MiniGames.road.h"
-#include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Scene/Round.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "graphics/Rect.h"
@@ -11,12 +10,6 @@
 //
 //     INSTANTIATE_TEST_SUITE_P(Diner, RoundTroubles, testing::Values(RoundRow{.venue = Diner, .win = …}));
 namespace MiniGames::Road {
-
-// Out of the round, to the start panel, as a screen with a button for it does.
-inline void LeaveRound(GameStage& stage) {
-    Panels::Get<MiniGamePanelBase>(PanelType::GamePanel)->ReturnToStart();
-    stage.See("StartPanel");
-}
 
 // Where a board lies on the screen, and the room that its screen leaves it.
 struct BoardPlace {
