@@ -1,9 +1,6 @@
 #include "GameStage/Senses.h"
-#include "MainGame/Common/NodeSearch.h"
-#include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "MainGame/Story/FriendStoryPlayer.h"
-#include "MainGame/Tasks/TaskManager.h"
+#include "MainGame/Story/StoryTriggerQueue.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Panels/StaminaWindow.h"
@@ -162,35 +159,6 @@ TEST_F(Venue, HasADoorOfItsOwn) {
     EXPECT_EQ(doorOnTheWayTo("MainScene"), "doors/town 小镇");
     EXPECT_EQ(doorOnTheWayTo("LoadingScene"), "doors/town ") << "he does not enter the town, but logs in";
 }
-
-struct Meeting : Venue, testing::WithParamInterface<std::chrono::seconds> {};
-
-// Else the offer would flash by between the talks, and the new friend come into the round.
-TEST_P(Meeting, AGameIsOfferedOnceItsFriendHasBeenMet) {
-    for (const char* told : {"初遇vad", "告诉玩家需要提升好感度"})
-        std::erase(OnboardingProgressCache::Current().Progress->completedChains, told);
-    const auto isOffered = [&] { return stage["StartPanel/place"].node.InAncestors<CanvasGroup>()->Alpha() > 0; };
-    const auto mayPlay = [&] { return stage["start"].Interactable(); };
-    stage.server.Delay("/game/story/node/complete", GetParam());
-    stage.App().scenes.loaded.Add(
-        {&stage.App(), [](const std::string& scene) { FriendStoryPlayer::Current().TryPlaySceneFirstMeets(scene); }});
-    SceneTransitionManager::Instance()->LoadSceneAsync(Cafe, SceneTransitionAnimations::Fade);
-    while (!stage.Has("StoryDialogPanel")) {
-        ASSERT_FALSE(stage.Has("StartPanel") && (isOffered() || mayPlay()));
-        stage.Frame();
-    }
-    stage.ReadStory().Run(2);
-    EXPECT_TRUE(isOffered() && !mayPlay()) << "the server has yet to hear of it";
-    EXPECT_TRUE(stage.Has("start/waiting"));
-    stage.Tap("GetClientWindow/btn_close").Await("what follows from it", [&] {
-        EXPECT_TRUE(stage.Has("GetClientWindow") || !isOffered());
-        return stage.Has("StoryDialogPanel");
-    });
-    stage.ReadStory().See("MyTeamPanel/高远");
-    stage.Back().Await("the game may begin", mayPlay);
-}
-
-INSTANTIATE_TEST_SUITE_P(Lines, Meeting, testing::Values(3s, 9s));
 
 // It comes while the last move is still to be seen.
 TEST_F(Venue, AWonRoundWaitsForTheQuestionToLogInAgain) {

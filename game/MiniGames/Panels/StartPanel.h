@@ -17,24 +17,21 @@ public:
     std::string panelname;
     bool sentEvent = false;  // GameStart
 
-    DESCRIBE(StartPanel, BasePanel, jumpscene, sceneName, openPanel, panelname, sentEvent, offer, startButton,
-             collectionButton, OnClickStart, OnClickHome, OnClickCollection, OnClickStamina)
+    DESCRIBE(StartPanel, BasePanel, jumpscene, sceneName, openPanel, panelname, sentEvent, offer, collectionButton,
+             OnClickStart, OnClickHome, OnClickCollection, OnClickStamina)
 
 protected:
     void OnEnter() override;
-    void OnResume() override;
 
 private:
-    Task OfferGame();
     void OnClickStart();
     void OnClickHome() { ReturnHome(); }
     void OnClickCollection() { OpenPanelByPanelName("CollectionPanel"); }
     void OnClickStamina();
     void Begin();
 
-    TaskHandle offering;
     Ref<CanvasGroup> offer;
-    Ref<Button> startButton, collectionButton;
+    Ref<Button> collectionButton;
 };
 
 }  // namespace MiniGames
