@@ -189,8 +189,6 @@ void FriendStoryPlayer::Forget() {
     FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
     pendingPopups.clear();
     pendingTipFriendCode.clear();
-    firstMeetStory.clear();
-    tipFollows = false;
     FirstMiniGameClearedThisSession = PendingZsfNoDFirst = PendingZsfDFirst = false;
     Panels::Close(PanelType::StoryDialogPanel);  // it would stay through the change of scenes
     // One that is still loading has no panel to say so, and would come up over the login.
@@ -266,7 +264,6 @@ void FriendStoryPlayer::HandleStoryEnded(const std::string& storyId) {
     StoryPendingService::Current().RefreshRedDots(entry.mapped().code);
     const auto reported = [this, storyId, popup = entry.mapped()](const auto& accepted) {
         if (accepted) OnReported(storyId, popup);
-        if (firstMeetStory == storyId) firstMeetStory.clear();
     };
     StoryProgressCoordinator::Current().ReportStoryCompleted(storyId).truth.Then(this, reported);
 }
@@ -285,14 +282,12 @@ void FriendStoryPlayer::OnReported(const std::string& storyId, const PendingPopu
 void FriendStoryPlayer::MaybeArmFollowUp(const GetClientWindowContext& context) {
     if (context.CharacterCode != Zsf || HasPlayedOrCompleted(TipStory)) return;
     FriendScreenEvents::Current().WindowClosed.AddOnce({this, &FriendStoryPlayer::OnGetClientClosed});
-    tipFollows = true;
 }
 
 // Another friend's window may close first, and a change of scenes only takes his away until the next.
 void FriendStoryPlayer::OnGetClientClosed(const GetClientWindowContext& context) {
     if (context.CharacterCode != Zsf || UIManager::Instance()->IsClearingLayers()) return;
     FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
-    tipFollows = false;
     if (!HasPlayedOrCompleted(TipStory)) QueueFollowUpStory();
 }
 
@@ -310,13 +305,7 @@ void FriendStoryPlayer::QueueFollowUpStory() {
 void FriendStoryPlayer::TryPlaySceneFirstMeets(const std::string& sceneName) {
     if (sceneName.empty()) return Log::Warning("[FriendStoryPlayer] TryPlaySceneFirstMeets 场景名为空，跳过");
     Log::Info("[FriendStoryPlayer] 场景初遇触发请求: scene={}", sceneName);
-    firstMeetSearch = Start(FindFirstMeet(sceneName));
-}
-
-bool FriendStoryPlayer::IsFirstMeetUnderWay() const {
-    const PanelShowQueue* popUps = PanelShowQueue::Instance();
-    return firstMeetSearch.Running() || !firstMeetStory.empty() || tipFollows || !pendingTipFriendCode.empty() ||
-           (popUps && popUps->IsQueued(PanelType::GetClientWindow));
+    Start(FindFirstMeet(sceneName));
 }
 
 // Until the progress is known, somebody whom the player has met long ago would be chosen. He may leave meanwhile.
@@ -376,10 +365,7 @@ const StoryTriggerInfo* FriendStoryPlayer::TryGetFirstMeetInfoForScene(std::stri
 // Only the gate commits, so that two who ask in one frame find the same row, and one meeting takes place.
 void FriendStoryPlayer::RequestFirstMeetByConfig(const FirstMeet& meeting) {
     const auto gate = [this, meeting] { return ConfigFirstMeetGate(meeting); };
-    StoryRequest request = RequestFor(meeting.info->storyName, 0, meeting.info->storyId, gate);
-    request.onDropped = {this, [this, usual = request.onDropped] { usual(), firstMeetStory.clear(); }};
-    firstMeetStory = request.storyId;
-    StoryTriggerQueue::Current().Request(std::move(request));
+    StoryTriggerQueue::Current().Request(RequestFor(meeting.info->storyName, 0, meeting.info->storyId, gate));
 }
 
 TaskOf<bool> FriendStoryPlayer::ConfigFirstMeetGate(FirstMeet meeting) {

@@ -48,8 +48,6 @@ public:
         std::string friendCode;
     };
     void TryPlaySceneFirstMeets(const std::string& sceneName);
-    // From the player's arrival until the new friend has been shown to him, and has said what he has to say.
-    bool IsFirstMeetUnderWay() const;
     // None as well while the table of triggers is not loaded.
     std::optional<FirstMeet> TryGetNextSceneFirstMeet(std::string_view sceneName) const;
     std::optional<FirstMeet> TryGetNextFirstMeetScene() const;
@@ -133,9 +131,6 @@ private:
 
     std::map<std::string, PendingPopup, std::less<>> pendingPopups;  // committed to, and not over yet
     std::string pendingTipFriendCode;
-    bool tipFollows = false;  // once the first friend's window has closed
-    TaskHandle firstMeetSearch;
-    std::string firstMeetStory;  // until its end is reported
     bool PendingZsfNoDFirst = false, PendingZsfDFirst = false;
 };
 
