@@ -8,10 +8,6 @@
 
 namespace WaterSort {
 
-namespace {
-constexpr float LongestPour = 5;
-}
-
 void GamePanel::OnStart() {
     if (!manager) manager = Application::Current().world.First<WaterSortManager>();
     if (!manager) return Log::Error("[GamePanel] 场景中未找到 WaterSortManager，瓶子视图无法初始化。");
@@ -150,10 +146,6 @@ bool GamePanel::IsPouring() const {
     return std::ranges::any_of(Views(), [](const Ref<BottoleView>& view) { return view && view->IsBusy(); });
 }
 
-ConditionWait GamePanel::UntilPoured() {
-    return Until([this, longest = Tween::Wait(*this, LongestPour)] { return !IsPouring() || !longest.Running(); });
-}
-
 void GamePanel::HandleMoveResolved(const WaterSortMoveResult& result) {
     using enum WaterSortMoveState;
     if (result.State == InvalidOperation && manager->IsBringSegmentToTopMode()) Toast(result.Message);
@@ -201,7 +193,8 @@ void GamePanel::RefreshBottle(int32_t index) {
 
 Task GamePanel::ShowLastBottles() {
     Log::Info("[GamePanel] 收到完成事件，等待瓶子动画结束后弹出胜利页。");
-    co_await UntilPoured();
+    const Tween longestPour = Tween::Wait(*this, 5);
+    co_await Until([&] { return !IsPouring() || !longestPour.Running(); });
     float delay = WinPanelShowDelaySeconds;
     for (const Ref<BottoleView>& view : Views()) delay = std::max(delay, view->CompletionPresentationRemaining());
     co_await Tween::Wait(*this, delay);  // the cap falls meanwhile: where frames are slow, both take longer
@@ -279,21 +272,14 @@ void GamePanel::HandleBringSegmentToTopModeChanged(bool isInMode) {
 
 void GamePanel::HandleDeadlockDetected() {
     HideDeadlockHint();
-    deadlockNews = Start(TellOfDeadlock());
-}
-
-// The board knows it as the last bottle is lifted, and the player watches that one first.
-Task GamePanel::TellOfDeadlock() {
-    co_await UntilPoured();
-    co_await Until([this] { return manager->TakesTaps(); });
     Toast("没有可以倒的组合了，试试使用道具吧");
     std::vector<const char*> offered;
     std::ranges::copy_if(ItemKeys, std::back_inserter(offered), [this](const char* key) { return IsItemOffered(key); });
     const auto& presenter = ItemIdleHintPresenterSlot::Current();
-    if (offered.empty() || !presenter) co_return;
+    if (offered.empty() || !presenter) return;
     const char* key = offered[Random::Mix(Tweens::Current().NextSeed()) % offered.size()];
     Node* button = itemButtons->TryGetItemButtonTransform(key);
-    if (!button || !presenter->RequestShow(*button, "")) co_return;
+    if (!button || !presenter->RequestShow(*button, "")) return;
     deadlockItemHintTween = Tween::Wait(*this, DeadlockItemHintSeconds).OnEnded(this, [] {
         if (const auto& shown = ItemIdleHintPresenterSlot::Current()) shown->RequestHide();
     });
@@ -301,7 +287,6 @@ Task GamePanel::TellOfDeadlock() {
 }
 
 void GamePanel::HideDeadlockHint() {
-    deadlockNews.Stop();
     deadlockItemHintTween.Kill();
 }
 

@@ -21,7 +21,6 @@ public:
     Event<> PourEnded;
     BottoleView* GetBottleView(int32_t index) const;  // none beyond the board
     bool IsPouring() const;
-    ConditionWait UntilPoured();
     void RevealAllLiquids();
     void SetAllBottlesHideLiquid(bool value);
     void CancelBringSegmentToTopMode();  // the player has the item again
@@ -65,7 +64,6 @@ private:
     bool AddSingleEmptyBottle();
     void HandleBringSegmentToTopModeChanged(bool isInMode);
     void HandleDeadlockDetected();
-    Task TellOfDeadlock();
     void HideDeadlockHint();
 
     Ref<WaterSortManager> manager;
@@ -79,7 +77,6 @@ private:
     int32_t lastSelectedBottleIndex = -1;
     bool pendingInsertSingleEmptyBottle = false;
     AudioPlaybackHandle pourSfxHandle;
-    TaskHandle deadlockNews;
     Tween bottleFullSfxTween, bringSegmentModeOverlayTween, deadlockItemHintTween;
 };
 

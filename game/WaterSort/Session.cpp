@@ -12,7 +12,7 @@ public:
     DESCRIBE(WaterSortSessionController, MiniGameSessionController)
 };
 
-// Points at the source of the best pour, then at its target, and rests while either is still pouring. The
+// Points at the source of the solver's first pour, then at its target, and rests while either is still pouring. The
 // first level has a few dozen positions, so the search needs no worker.
 class WaterSortLevelGuide : public LevelGuide {
 public:
@@ -33,9 +33,9 @@ protected:
         auto* panel = Panels::Get<GamePanel>(PanelType::GamePanel);
         if (!panel) return Hide();
         panel->PourEnded.AddOnce({this, &WaterSortLevelGuide::OnPourEnded});
-        const std::vector<WaterSortPourAction> way = ShortestWay(*manager->CurrentBoard());
-        if (way.empty()) return Hide();
-        const WaterSortPourAction& pour = way.front();
+        const WaterSortSolveResult solution = WaterSortSolver().Solve(*manager->CurrentBoard());
+        if (solution.Actions.empty()) return Hide();
+        const WaterSortPourAction& pour = solution.Actions.front();
         const bool holdsSource = manager->SelectedBottleIndex() == pour.SourceBottleIndex;
         if (manager->SelectedBottleIndex() >= 0 && !holdsSource) return Hide();  // a tap would pour the one in hand
         const int32_t index = holdsSource ? pour.TargetBottleIndex : pour.SourceBottleIndex;

@@ -9,8 +9,12 @@ namespace {
 int32_t SeedThatOutlastsTheGuide() {
     const auto levels = ConfigRegistry::Get<WaterSortLevelConfigSO>("WaterSort/Levels");
     for (int32_t seed = 1;; ++seed) {
-        const auto generated = WaterSortBoardGenerator::Generate(levels->GetLevelConfigByLevel(1)->levelConfig, seed);
-        if (ShortestWay(generated.board).size() > LevelGuide::MAX_HINT_STEPS) return seed;
+        auto [board, _] = WaterSortBoardGenerator::Generate(levels->GetLevelConfigByLevel(1)->levelConfig, seed);
+        for (int step = 0; step < LevelGuide::MAX_HINT_STEPS && !board.IsCompleted(); ++step) {
+            const WaterSortPourAction pour = WaterSortSolver().Solve(board).Actions.front();
+            board.TryApplyPour(pour.SourceBottleIndex, pour.TargetBottleIndex);
+        }
+        if (!board.IsCompleted()) return seed;
     }
 }
 
@@ -86,7 +90,6 @@ void GetStuck(Player& player) {
         break;
     }
     player.SeeToast("没有可以倒的组合了，试试使用道具吧");
-    player.Check(!ThePanel().IsPouring(), "the word comes once the last drink has been seen to land");
     player.Run(1);
     player.CheckEqual(MiniGameGuide::CurrentAnchorId(), ItemIdleHintGesturePresenter::ANCHOR_ID, "the hand");
     player.Picture("stuck-board").Run(2);

@@ -129,7 +129,7 @@ TEST_F(Counter, TheHandOfTheFirstLevelIsSilentWhileAnotherBottleIsHeld) {
     Start();
     AwaitHand(stage, "a bottle");
     const WaterSortBoardState& board = *Manager().CurrentBoard();
-    int32_t other = ShortestWay(board).front().SourceBottleIndex;
+    int32_t other = Solution(stage).front().SourceBottleIndex;
     do other = (other + 1) % board.BottleCount();
     while (board.GetBottle(other).IsEmpty());
     stage.Tap(Bottle(other).node).Run(0.5);

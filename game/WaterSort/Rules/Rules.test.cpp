@@ -105,12 +105,6 @@ TEST_F(Rules, ThePackedSearchGoesTheWayOfThePlainOne) {
     EXPECT_EQ(cut.VisitedStateCount, 3);
 }
 
-TEST_F(Rules, TheShortestWayPoursALittleOntoMuch) {
-    EXPECT_THAT(ShortestWay(BoardOf({{1, 1, 1}, {2, 2, 2, 1}, {2}, {}})),
-                ElementsAre(WaterSortPourAction{1, 0, 1}, WaterSortPourAction{2, 1, 1}));
-    EXPECT_THAT(ShortestWay(BoardOf({{1, 2, 1, 2}, {2, 1, 2, 1}})), ElementsAre()) << "there is none";
-}
-
 TEST_F(Rules, EveryShippedLevelIsSortedByTapsAndASeedRepeatsItsBoard) {
     const auto levels =
         ReadData<WaterSortLevelConfigSO>(*Files("content").Read("data/WaterSort/Levels.xml"), "Levels.xml");

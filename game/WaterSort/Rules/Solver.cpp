@@ -7,8 +7,6 @@
 // in a billion searches; that can hide a solution, but never invent one.
 #include "WaterSort/Rules/Solver.h"
 
-#include <set>
-
 #include "core/Log.h"
 #include "core/maths/Random.h"
 
@@ -159,39 +157,6 @@ WaterSortSolveResult WaterSortSolver::Solve(const WaterSortBoardState& initialBo
         isCompleted = position.IsCompleted();
     }
     return {.IsSolvable = true, .VisitedStateCount = seen.Count(), .Actions = std::move(path)};
-}
-
-// The smallest first.
-static std::vector<WaterSortPourAction> PoursOf(const WaterSortBoardState& board) {
-    std::vector<WaterSortPourAction> pours;
-    for (int32_t source = 0; source < board.BottleCount(); ++source)
-        for (int32_t target = 0; target < board.BottleCount(); ++target)
-            if (const Movable run = board.CanPour(source, target)) pours.push_back({source, target, run.unitCount});
-    std::ranges::stable_sort(pours, {}, &WaterSortPourAction::MovedUnitCount);
-    return pours;
-}
-
-std::vector<WaterSortPourAction> ShortestWay(const WaterSortBoardState& start) {
-    struct Step {
-        WaterSortBoardState board;
-        size_t before = 0;
-        WaterSortPourAction pour = {};
-    };
-    std::vector<Step> steps{{start}};
-    std::set<std::string> seen{start.GetCanonicalStateKey()};
-    for (size_t at = 0; at < steps.size(); ++at) {
-        if (steps[at].board.IsCompleted()) {
-            std::vector<WaterSortPourAction> way;
-            for (; at > 0; at = steps[at].before) way.insert(way.begin(), steps[at].pour);
-            return way;
-        }
-        for (const WaterSortPourAction& pour : PoursOf(steps[at].board)) {
-            Step next{steps[at].board, at, pour};
-            next.board.TryApplyPour(pour.SourceBottleIndex, pour.TargetBottleIndex);
-            if (seen.insert(next.board.GetCanonicalStateKey()).second) steps.push_back(std::move(next));
-        }
-    }
-    return {};
 }
 
 }  // namespace WaterSort

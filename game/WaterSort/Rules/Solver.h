@@ -27,8 +27,4 @@ private:
     int32_t maxExpansion;
 };
 
-// What a good player would do: the fewest pours, and rather a little onto much than the other way round. For boards
-// with few positions, as all of them may be looked at; empty when there is no way.
-std::vector<WaterSortPourAction> ShortestWay(const WaterSortBoardState& board);
-
 }  // namespace WaterSort
