@@ -32,9 +32,6 @@ public:
         if (!manager || !manager->RequestHint()) return;
         if (const auto lineId = manager->TryGetHintLine()) boardView->PointOut(*lineId);
         PlaySound("match_arrow.item");
-        hintRest = Tween::Wait(*this, hintRestSeconds);
-        hintRestsUntil = Now(Clock::Unscaled) + hintRestSeconds;
-        ShowProgress(manager->CurrentGameProgress());
     }
 
     void PutEraserBack() {
@@ -42,13 +39,10 @@ public:
         manager->CancelDeleteLineItem();
     }
 
-    void ZoomOut() { ZoomBy(-0.25f); }
-    void ZoomIn() { ZoomBy(0.25f); }
-
-    DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, hintRestLeft, hintRestSeconds,
-             countdownView, healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, eraserNote,
-             firstLevelHint, damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo,
-             PauseGame, ResumeGame, RequestRestartMatch, ShowHint, ZoomOut, ZoomIn, PutEraserBack)
+    DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, countdownView,
+             healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, eraserNote, firstLevelHint,
+             damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo, PauseGame, ResumeGame,
+             RequestRestartMatch, ShowHint, PutEraserBack)
 
 protected:
     void OnStart() override {
@@ -114,7 +108,6 @@ private:
         boardView->UserZoomed.Add({this, &GamePanel::OnUserZoomed});
         boardView->ScaleChanged.Add({scaleSlider.Get(), &Slider::SetValueSilently});
         scaleSlider->changed.Add({this, &GamePanel::OnSliderMoved});
-        scaleSlider->released.Add({this, &GamePanel::OnSliderReleased});
     }
 
     // ---- The board
@@ -125,7 +118,6 @@ private:
         if (isNewMatchBoard) {
             if (board) Log::Verbose("MatchArrow.GamePanel: 应用新开局棋盘快照，将在本次同步播放线条生长入场");
             clickSfx.Reset();
-            hintRest.Kill();
             boardView->OpenBoard(board);
         } else {
             boardView->SyncBoard(board);
@@ -163,17 +155,6 @@ private:
         OnUserZoomed();
     }
 
-    // With the knob at its left end, or half of it off, he wants the whole board, and in its place.
-    void OnSliderReleased(float value) {
-        if (value * scaleSlider->node.Size().x <= scaleSlider->knobSize / 2) boardView->ResetViewTransform();
-    }
-
-    void ZoomBy(float share) {
-        if (!scaleSlider->interactable) return;
-        scaleSlider->SetValue(scaleSlider->Value() + share);
-        OnSliderReleased(scaleSlider->Value());
-    }
-
     void OnUserZoomed() {
         if (firstLevelHint->Active()) Log::Info("MatchArrow.GamePanel: 玩家已主动缩放，隐藏第一关操作提示");
         firstLevelHint->SetActive(false);
@@ -188,15 +169,7 @@ private:
         boardView->SetInteractionEnabled(enabled);
         scaleSlider->interactable = enabled;
         if (itemButtons) itemButtons->SetInteractable(enabled);
-        if (hintButton) {
-            const bool rests = hintRest.Running();
-            hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive() && !rests);
-            hintButton->node.GetOrAdd<UIGrayscale>().SetEnabled(rests);
-            const double rest = rests ? hintRestsUntil - Now(Clock::Unscaled) : 0;
-            const int seconds = std::max(static_cast<int>(std::ceil(rest)), 0);
-            hintRestLeft->SetCount(seconds);
-            hintRestLeft->SetText(std::to_string(seconds));  // also above nine
-        }
+        if (hintButton) hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive());
     }
 
     void ShowLife(int32_t life) { hearts->Show(life, manager->CurrentGameProgress().MaxLife); }
@@ -247,8 +220,6 @@ private:
     Ref<MatchArrowBoardView> boardView;
     Ref<Slider> scaleSlider;
     Ref<Button> hintButton;
-    Ref<Badge> hintRestLeft;     // its seconds
-    float hintRestSeconds = 20;  // or the button would play the whole board
     Ref<MiniGameCountdownView> countdownView;
     Ref<Node> healthIconContainer, eraserNote, firstLevelHint;
     std::string fullHeartSprite, lostHeartSprite;
@@ -260,8 +231,6 @@ private:
     std::optional<Hearts> hearts;
     ArrowMatchClickSfxPresenter clickSfx;
     bool suppressClickSfx = false;
-    Tween hintRest;
-    double hintRestsUntil = 0;
     std::optional<ArrowMoveResult> pendingBlockedFeedbackResult;  // waits for the board that follows its move
 };
 

@@ -211,26 +211,6 @@ TEST(Arrows, TheSheetIsCutToItsBoardUntilThatIsMoved) {
     EXPECT_GT(std::max(shareOfRoom().x, shareOfRoom().y), 0.99f);
 }
 
-TEST(Arrows, TheSlidersLeftEndBringsAMovedBoardBack) {
-    GameStage stage;
-    BeginAt(stage.LogInAs(Rich), 45);
-    Pinch(stage, 200, 900);
-    const glm::vec2 middle = stage.Middle("GamePanel/window"), slider = stage.Middle("GamePanel/zoom");
-    const std::pair<const char*, std::function<void()>> ways[] = {
-        {"a drag", [&] { stage.Drag(slider, slider - glm::vec2(500, 0)); }},
-        {"a tap on the resting knob", [&] { stage.Tap(stage.Middle("GamePanel/zoom/knob") + glm::vec2(10, 0)); }},
-        {"a tap on the minus", [&] { stage.Tap("GamePanel/zoomOut"); }},
-    };
-    for (const auto& [way, goBack] : ways) {
-        stage.Drag(middle, middle + glm::vec2(-300, 400));
-        ASSERT_TRUE(TheView(stage).IsViewMoved()) << way;
-        goBack();
-        EXPECT_FALSE(TheView(stage).IsViewMoved()) << way;
-    }
-    stage.Tap("GamePanel/zoomIn");
-    EXPECT_EQ(TheView(stage).GetCurrentViewScale(), 1.25f);
-}
-
 TEST(Arrows, TheBoardFollowsAFlickHoweverFewFramesItTakes) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 45);
@@ -255,7 +235,7 @@ TEST(Arrows, TheBoardFollowsAFlickHoweverFewFramesItTakes) {
     }
 }
 
-TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
+TEST(Arrows, AHintFetchesOneFreeArrowIntoViewWheneverHeAsks) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 45);
     const auto glowing = [&] {
@@ -280,15 +260,12 @@ TEST(Arrows, AHintFetchesOneFreeArrowIntoViewAndThenRests) {
     stage.Slide(middle + glm::vec2(0, 30), 0.4).Lift();
     EXPECT_LT(glm::distance(place(), held), 30) << "his finger does not have it";
 
-    const int all = LinesLeft(stage);
-    stage.Tap("GamePanel/hint").Run(0.3);
-    EXPECT_EQ(glowing(), 1);
-    stage.Tap(FreeHead(stage)).TapNow("GamePanel/hint");
-    EXPECT_EQ(LinesLeft(stage), all - 1);
-    EXPECT_EQ(glowing(), 0);
-    stage.frameSeconds = 0.05;
-    stage.Run(21);
-    EXPECT_TRUE(stage["GamePanel/hint"].Interactable());
+    for (int hint = 0, all = LinesLeft(stage); hint < 2; ++hint) {
+        stage.Tap("GamePanel/hint").Run(0.3);
+        EXPECT_EQ(glowing(), 1);
+        stage.Tap(FreeHead(stage));
+        EXPECT_EQ(LinesLeft(stage), --all);
+    }
 }
 
 TEST(Arrows, AnEraserThatTimeOvertakesIsThereAfterTheRevival) {
