@@ -1,6 +1,5 @@
 #include "UntieTheRope/RopeGameFlow.h"
 
-#include "DadaZARA.Scene/Hud/ReturnAdvice.h"
 #include "DadaZARA.Scene/RopeDemoDebugGate.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/ConfigRegistry.h"
@@ -85,7 +84,6 @@ void RopeGameFlow::Clear() {
 void RopeGameFlow::OnUpdate() {
     const float seconds = FrameSeconds(Clock::Scaled);
     if (!TakesTaps() || clock.Left() <= seconds) return;  // in its last frame it is lost
-    ExplainReturn();
     const bool isClear = World() && World()->AllRopesRetracted() && !World()->gestures.IsPointerDragging();
     winTimer = isClear ? winTimer + seconds : 0;
     if (winTimer < ConfirmWindow) return;
@@ -98,11 +96,6 @@ void RopeGameFlow::OnPointerFeedback() {
     if (!TakesTaps()) return;
     PlaySound("untie_rope.pop");
     VibrationManager::VibrateShort();
-}
-
-void RopeGameFlow::ExplainReturn() {
-    if (!World() || !Changes(returnReason, World()->gestures.LastCancelReason)) return;
-    if (const std::string advice = DadaZARA::ReturnAdvice(*World()); !advice.empty()) Toast(advice);
 }
 
 void RopeGameFlow::GoOn(Loss) {

@@ -51,7 +51,6 @@ private:
     [[noreturn]] void GiveUp(std::string error, const std::string& line);
     void OnLevelReady(RopeWorld& world);
     void OnPointerFeedback();
-    void ExplainReturn();
     void OnRoundChanged();
     void SetWorldInteraction(bool enabled);
 
@@ -61,7 +60,7 @@ private:
     RopeGameState lastState = RopeGameState::Loading;
     float winTimer = 0;
     bool isLevelReady = false;
-    std::string returnReason, lastLevelError;
+    std::string lastLevelError;
 };
 
 }  // namespace UntieTheRope

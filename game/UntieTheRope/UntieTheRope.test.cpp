@@ -206,8 +206,9 @@ TEST_F(Store, ConfettiFallsOnTheEmptyBoardBeforeTheWindowCoversIt) {
     AwaitLevel(stage);
     UntangleAndWait(stage);
     EXPECT_TRUE(stage["UntieTheRopeGamePanel/confetti"].As<Particles>().Playing());
+    stage.Run(1.8);
     EXPECT_FALSE(stage.Has("WinPanel"));
-    stage.See("WinPanel", 1.4);
+    stage.See("WinPanel", 0.5);
 
     const auto shows = [] { return Application::Current().world.Scene().FindDeep("planks")->Active(); };
     EXPECT_TRUE(shows());
@@ -217,35 +218,6 @@ TEST_F(Store, ConfettiFallsOnTheEmptyBoardBeforeTheWindowCoversIt) {
     NextLevel(stage);
     AwaitLevel(stage);
     EXPECT_TRUE(shows());
-}
-
-TEST_F(Store, WhoseEndGoesHomeReadsWhy) {
-    Enter(30);
-    StartRound(stage);
-    AwaitLevel(stage);
-    RopeRoad::DropBetweenHoles(stage);
-    stage.SeeToast("绿圈亮起再松手");
-    RopeWorld& world = *Flow().World();
-    const auto drop = [&](const RopeHandle& end, Vec3 place) {
-        stage.Press(RopeRoad::Pixel(world, end.Pin));
-        stage.Slide(RopeRoad::Pixel(world, place + Up * world.Settings().DragLift), 0.3).Run(0.3);
-        stage.Lift().Await("the end has come down", [&] { return !world.IsGestureActive(); });
-        return world.gestures.LastCancelReason == "invalid:length";
-    };
-    // The rope can be stretched to some places on which it may not stay.
-    const auto isRefused = [&](const RopeHandle& end) {
-        return std::ranges::any_of(world.Board()->Sockets(), [&](const BoardSocket& socket) {
-            const float reach = world.Ropes[end.RopeIndex].RestLength + world.reels.MoveExtensionBudget();
-            const Vec3 place = world.binding.PlaceOf(socket),
-                       other = world.Handles.FindHandle(end.RopeIndex, !end.IsStart)->Pin;
-            return !world.Board()->TryGetOccupant(socket.Id) && glm::distance(place, other) < reach &&
-                   !world.placement.HeadReachAllows(end, place, {.limit = reach}) && drop(end, place);
-        });
-    };
-    EXPECT_TRUE(std::ranges::any_of(world.Handles, isRefused));
-    stage.SeeToast("绳子太紧，或被勾住了，先挪近一点");
-    stage.Press(RopeRoad::Pixel(world, world.Handles[0].Pin)).Slide("pause", 0.2).Lift();
-    stage.SeeToast("绿圈亮起再松手");
 }
 
 TEST_F(Store, TheHandStaysForWhoeverOnlyTapsTheEnds) {
