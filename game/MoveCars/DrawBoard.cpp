@@ -58,24 +58,18 @@ Task DrawBoard::Load() {
     return {};
 }
 
-// The first lots are easy: each level tries one more, up to a limit.
-int32_t DrawBoard::DrawSeed() const {
-    constexpr int32_t MostTries = 8;
-    std::vector<int32_t> seeds(static_cast<size_t>(std::min(level, MostTries)));
-    std::ranges::generate(seeds, [] { return std::abs(MiniGameSeed::Next()); });
-    return HardestSeed(*levelConfig.Get(), level, {glm::ivec2(carLength), perturbation}, seeds);
-}
-
 void DrawBoard::InitScene() {
     SetReverseRemaining(0);
     for (const Ref<CarObj>& car : std::exchange(cars, {}))
         if (car) car->Reset(), carPool->Release(*car);
 
-    realSeed = seed >= 1 ? seed : DrawSeed();
+    const PackingRules rules{glm::ivec2(carLength), perturbation};
+    const auto draw = [] { return std::abs(MiniGameSeed::Next()); };
+    realSeed = seed >= 1 ? seed : DrawSeed(*levelConfig.Get(), level, rules, draw);
     if (txt_seed) txt_seed->SetText(std::to_string(realSeed));
     rand = Random(static_cast<uint64_t>(realSeed));
     const BoardPreset& preset = levelConfig.Get()->SelectBoardPreset(level, rand);
-    lot = PackCars(preset, {glm::ivec2(carLength), perturbation}, rand);
+    lot = PackCars(preset, rules, rand);
     if (lot.Total() == 0) throw std::runtime_error(Format("[DrawBoard] 第 {0} 关的停车场排不下车", level));
     Log::Info("开始校验棋盘可解性，共有{}辆车", lot.Total());
     if (!ClearDeadLock(lot)) Log::Warning("未能为当前布局找到可行解，seed:{}，改为逐辆掉头", realSeed);

@@ -66,7 +66,6 @@ protected:
     Task Intro() override;
 
 private:
-    int32_t DrawSeed() const;
     void InitScene();
     Task Farewell();
 

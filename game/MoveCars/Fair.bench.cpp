@@ -1,7 +1,5 @@
 // How often a player clears a lot of the station who lets cars out while any can leave, and else drives one up without
 // thinking ahead. There is neither a clock nor a life to lose, but cars can shut one another in.
-#include <numeric>
-
 #include "MiniGames/Fair.bench.h"
 #include "MoveCars/MoveCars.road.h"
 
@@ -10,9 +8,8 @@ namespace {
 
 bool Wins(const LevelConfig_SO& levels, int32_t level, uint32_t seed) {
     constexpr PackingRules Rules{.carLength = {2, 3}};
-    std::vector<int32_t> seeds(8);
-    std::iota(seeds.begin(), seeds.end(), static_cast<int32_t>(seeds.size() * seed));
-    Random random(static_cast<uint64_t>(HardestSeed(levels, level, Rules, seeds)));
+    auto next = static_cast<int32_t>(8 * seed);
+    Random random(static_cast<uint64_t>(DrawSeed(levels, level, Rules, [&] { return next++; })));
     Lot lot = PackCars(levels.SelectBoardPreset(level, random), Rules, random);
     ClearDeadLock(lot);
     const auto any = [&](const std::vector<int>& cars) {

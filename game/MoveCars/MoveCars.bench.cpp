@@ -1,5 +1,3 @@
-#include <numeric>
-
 #include "MoveCars/MoveCars.road.h"
 #include "testing/Allocations.h"
 #include "testing/Bench.h"
@@ -16,9 +14,8 @@ BENCH(cars) {
     for (int level = 1; level <= 101; ++level)
         for (uint64_t seed = 1; seed <= 40; ++seed)
             worst = std::max(worst, MicrosecondsPer(1, [&] {
-                                 std::vector<int32_t> seeds(8);
-                                 std::iota(seeds.begin(), seeds.end(), static_cast<int32_t>(seed * 1000) + level);
-                                 HardestSeed(*levels, level, {.carLength = {2, 3}}, seeds);
+                                 auto next = static_cast<int32_t>(seed * 1000) + level;
+                                 DrawSeed(*levels, level, {.carLength = {2, 3}}, [&] { return next++; });
                              }));
     Report("cars.generate_worst_ms", worst / 1000, "ms");
 

@@ -1,7 +1,5 @@
 #include "MoveCars/MoveCars.road.h"
 
-#include <numeric>
-
 #include "MiniGames/Rounds.test.h"
 #include "core/reflection/Template.h"
 #include "storage/Files.h"
@@ -102,22 +100,18 @@ TEST(Levels, MostlyLeaveHalfOfTheCarsBlockedAtFirstFromTheThirdOn) {
         }
 }
 
-TEST(Levels, ASeedIsChosenThatLeavesFewCarsFreeAndNoneLocked) {
+TEST(Levels, ALotThatAPlayerCouldLockIsDrawnAnew) {
     Application application;
     const LevelConfig_SO levels = ShippedLevels();
     constexpr PackingRules Rules{.carLength = {2, 3}};
-    int free = 0, total = 0;
-    for (int32_t seed = 1; seed <= 400; seed += 8) {
-        std::vector<int32_t> seeds(8);
-        std::iota(seeds.begin(), seeds.end(), seed);
-        Random random(static_cast<uint64_t>(HardestSeed(levels, 35, Rules, seeds)));
+    int draws = 0;
+    for (int round = 0; round < 100; ++round) {
+        Random random(static_cast<uint64_t>(DrawSeed(levels, 35, Rules, [&] { return ++draws; })));
         Lot lot = PackCars(levels.SelectBoardPreset(35, random), Rules, random);
         ClearDeadLock(lot);
-        free += static_cast<int>(lot.FindDirectlyExitableCars().size());
-        total += lot.Total();
-        EXPECT_EQ(TrySolveBoard(lot).taps.size(), static_cast<size_t>(lot.Total())) << seed;
+        EXPECT_EQ(TrySolveBoard(lot).taps.size(), static_cast<size_t>(lot.Total())) << draws;
     }
-    EXPECT_LT(free * 4, total);
+    EXPECT_GT(draws, 100) << "none would have been locked";
 }
 
 LevelConfig_SO otherLots{.默认预设 = {.rows = 1, .cols = 1, .flatData = {1}}};

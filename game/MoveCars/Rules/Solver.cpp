@@ -1,7 +1,6 @@
 #include "MoveCars/Rules/Solver.h"
 
 #include <algorithm>
-#include <iterator>
 #include <unordered_set>
 
 // A car that can leave never helps by staying, so all of those go first, without branching. Then every car has one
@@ -116,18 +115,15 @@ bool ClearDeadLock(Lot& lot) {
     return false;
 }
 
-int32_t HardestSeed(const LevelConfig_SO& levels, int32_t level, const PackingRules& rules,
-                    const std::vector<int32_t>& seeds) {
-    const auto ease = [&](int32_t seed) {
+int32_t DrawSeed(const LevelConfig_SO& levels, int32_t level, const PackingRules& rules,
+                 const std::function<int32_t()>& draw) {
+    for (int triesLeft = 7;; --triesLeft) {
+        const int32_t seed = draw();
         Random random(static_cast<uint64_t>(seed));
         Lot lot = PackCars(levels.SelectBoardPreset(level, random), rules, random);
         ClearDeadLock(lot);
-        const bool hasRing = std::ssize(TrySolveBoard(lot).taps) > lot.Total();
-        return hasRing + static_cast<double>(lot.FindDirectlyExitableCars().size()) / std::max(lot.Total(), 1);
-    };
-    std::vector<double> found;
-    std::ranges::transform(seeds, std::back_inserter(found), ease);
-    return seeds[static_cast<size_t>(std::ranges::min_element(found) - found.begin())];
+        if (triesLeft == 0 || std::ssize(TrySolveBoard(lot).taps) <= lot.Total()) return seed;
+    }
 }
 
 }  // namespace MoveCars

@@ -40,9 +40,9 @@ bool IsBoardDeadLocked(const Lot& lot);
 // not find how, and the plain way was taken.
 bool ClearDeadLock(Lot& lot);
 
-// Of these seeds, the one in whose lot the smallest share of the cars can leave at once: for the others an order has to
-// be found. One in which cars have to drive up before they can leave comes last, since a player could lock it.
-int32_t HardestSeed(const LevelConfig_SO& levels, int32_t level, const PackingRules& rules,
-                    const std::vector<int32_t>& seeds);
+// Draws again, a few times at most, while in a seed's lot cars have to drive up before they can leave: a player could
+// lock that one.
+int32_t DrawSeed(const LevelConfig_SO& levels, int32_t level, const PackingRules& rules,
+                 const std::function<int32_t()>& draw);
 
 }  // namespace MoveCars
