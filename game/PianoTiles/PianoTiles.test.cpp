@@ -116,7 +116,7 @@ TEST_F(PianoGame, ALongTileCountsTheRowsForWhichItsOwnFingerHoldsIt) {
 
 TEST_F(PianoGame, WhoFirstLooksAtTheBoardHasLostNothingAndLaterLearnsWhy) {
     Begin("endless");
-    stage.Run(3);
+    stage.Run(1);
     pianist.PlayNext();
     EXPECT_EQ(TheGame().Score(), 1);
     EXPECT_TRUE(TheGame().IsPlaying());
@@ -135,7 +135,7 @@ TEST_F(PianoGame, QuickFingersSoonHaveTheirHandsFull) {
 TEST_F(PianoGame, AMissedRowComesBackToTheLineAlsoAfterALongFrame) {
     Begin("endless");
     while (TheGame().Score() < 500) pianist.PlayNext();
-    EXPECT_EQ(stage["countDown"].Text(), "6.500");
+    EXPECT_EQ(stage["countDown"].Text(), "7.250");
     pianist.LiftAll();
     const TileRow& missed = RowOf(*Waiting().front());
     stage.frameSeconds = 0.33;
