@@ -11,7 +11,7 @@ void FollowTheHandToPartners(Player& player) {
         player.Tap(TheGame().GetSelectableCards().back()->node).Run(0.7);
         if (step == 1) player.Picture("guide");
         player.Tap(HandTarget()).Run(0.3);  // until the card is open
-        player.CheckEqual(player["score"].Text(), std::to_string(25 * (step + 1)), "the score");
+        player.CheckEqual(player["score"].Text(), std::to_string(std::lround((step + 1) / 0.06)), "the score");
     }
     player.Run(0.3);
     player.Check(!MiniGameGuide::IsShowing(), "the hand goes after three pairs");
