@@ -122,9 +122,10 @@ void FindNiuniuManager::WinIfAllAreFound() {
     Finished(GameResult::Win);
 }
 
-std::string FindNiuniuManager::HowItWent() const {
-    return Fill(GetText("用时 {0}，还剩 {1} 次机会"),
-                MinutesAndSeconds(static_cast<int>(TimeLimit() + secondsWon - TimeLeft())), lifeLeft);
+Round::Standing FindNiuniuManager::HowItStands() const {
+    const int played = static_cast<int>(TimeLimit() + secondsWon - TimeLeft());
+    return {.revivalGives = loss == Loss::Time ? config.reviveAddTime : static_cast<float>(config.reviveAddLife),
+            .account = Fill(GetText("用时 {0}，还剩 {1} 次机会"), MinutesAndSeconds(played), lifeLeft)};
 }
 
 void FindNiuniuManager::Lose(LoseReason reason) {
@@ -133,10 +134,6 @@ void FindNiuniuManager::Lose(LoseReason reason) {
     Log::Info("[找牛牛] 失败 level={} reason={}", level, EnumName(reason));
     Round::Lose(reason == LoseReason::NoLife ? Loss::Lives : Loss::Time);
     Finished(GameResult::Lose);
-}
-
-float FindNiuniuManager::RevivalGives(Loss what) const {
-    return what == Loss::Time ? config.reviveAddTime : static_cast<float>(config.reviveAddLife);
 }
 
 void FindNiuniuManager::GoOn(Loss what) {

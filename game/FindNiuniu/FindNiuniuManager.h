@@ -51,8 +51,7 @@ protected:
     void OnFirstFrame() override;
     Task Load() override;
     void Clear() override;
-    float RevivalGives(Loss what) const override;
-    std::string HowItWent() const override;
+    Standing HowItStands() const override;
     void GoOn(Loss what) override;
 
 private:

@@ -47,7 +47,7 @@ protected:
     void OnFirstFrame() override;
     Task Load() override;
     void Clear() override;
-    float RevivalGives(Loss) const override { return reviveBonusSeconds; }
+    Standing HowItStands() const override { return {.revivalGives = reviveBonusSeconds}; }
     void GoOn(Loss) override;
 
 private:

@@ -257,8 +257,8 @@ void ArrowMatchManager::FailGame(Loss type, const std::string& reason) {
               reason);
 }
 
-float ArrowMatchManager::RevivalGives(Loss what) const {
-    return what == Loss::Time ? ReviveSeconds : static_cast<float>(effectiveStartOptions.InitialLife);
+Round::Standing ArrowMatchManager::HowItStands() const {
+    return {.revivalGives = loss == Loss::Time ? ReviveSeconds : static_cast<float>(effectiveStartOptions.InitialLife)};
 }
 
 void ArrowMatchManager::GoOn(Loss what) {

@@ -79,7 +79,7 @@ protected:
     Task Load() override;
     Task Intro() override;
     void Clear() override;
-    float RevivalGives(Loss what) const override;
+    Standing HowItStands() const override;
     void GoOn(Loss what) override;
 
 private:

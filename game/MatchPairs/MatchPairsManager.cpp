@@ -291,7 +291,7 @@ void MatchPairsManager::GoOn(Loss) {
         card->Settle();
         card->node.SetAnchoredPosition(ActiveBoard()->PlaceOf(place++));
     }
-    const float bonus = RevivalGives(Loss::Time);
+    const float bonus = HowItStands().revivalGives;
     clock.Add(bonus);
     Log::Info("对对碰：复活 +{0}s 续玩", bonus);
 }

@@ -66,7 +66,9 @@ protected:
     Task Load() override;
     Task Intro() override;
     void Clear() override;
-    float RevivalGives(Loss) const override { return entry ? entry->reviveAddTime : fallbackReviveAddTime; }
+    Standing HowItStands() const override {
+        return {.revivalGives = entry ? entry->reviveAddTime : fallbackReviveAddTime};
+    }
     void GoOn(Loss) override;
 
     virtual void OnMatchSuccess(MatchCard&, MatchCard&) { OnPairMatched(); }

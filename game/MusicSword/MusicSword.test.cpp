@@ -355,7 +355,7 @@ TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
         EXPECT_TRUE(now.notes > before.notes && now.target > before.target && now.fall < before.fall)
             << "a song comes back as it was";
         const double whole = TheGame().RoundSeconds();
-        const double revival = static_cast<const Round&>(TheGame()).RevivalGives(Round::Loss::Time);
+        const double revival = static_cast<const Round&>(TheGame()).HowItStands().revivalGives;
         for (float x = 0; x < 1.01f; x += 0.05f)
             EXPECT_GT(target, 1.1f * (song.Stand(x, whole) + song.Stand(x, revival))) << "a sword left at " << x;
         const auto inFourRounds = [](const auto& points) {

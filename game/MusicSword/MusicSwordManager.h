@@ -73,9 +73,12 @@ protected:
     void OnDestroyed() override { StopGame(); }
     Task Load() override;
     void Clear() override { StopGame(); }
-    int32_t PointsMissing() const override { return ScoreTarget - Score(); }
-    float RevivalGives(Loss) const override { return static_cast<float>(reviveBonusSeconds); }
-    int32_t RevivalHolds() const override { return blockSpawner.PointsUntil(RevivalGives(Loss::Time)); }
+    Standing HowItStands() const override {
+        const auto revival = static_cast<float>(reviveBonusSeconds);
+        return {.revivalGives = revival,
+                .revivalHolds = blockSpawner.PointsUntil(revival),
+                .pointsMissing = ScoreTarget - Score()};
+    }
     void GoOn(Loss) override;
 
 private:

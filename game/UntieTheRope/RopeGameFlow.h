@@ -44,7 +44,7 @@ protected:
     void OnDestroyed() override;
     Task Load() override;
     void Clear() override;
-    float RevivalGives(Loss) const override { return static_cast<float>(reviveBonusSeconds); }
+    Standing HowItStands() const override { return {.revivalGives = static_cast<float>(reviveBonusSeconds)}; }
     void GoOn(Loss) override;
 
 private:

@@ -65,7 +65,7 @@ protected:
     void OnFirstFrame() override;
     void OnDestroyed() override;
     Task Load() override;
-    float RevivalGives(Loss) const override { return ReviveBonusSeconds; }
+    Standing HowItStands() const override { return {.revivalGives = ReviveBonusSeconds}; }
     void GoOn(Loss) override;
 
 private:

@@ -30,7 +30,7 @@ protected:
 
 private:
     Task AwaitStillHandsOnceSeen();
-    void MakeOffer(const Round& round, int32_t missing);
+    void MakeOffer(const Round::Standing& standing);
     float Lateness() const;  // the move that cost the last life is seen first
     void OnClickClose();
     void OnClickRestart();
@@ -51,20 +51,20 @@ void FailPanel::OnEnter() {
     ++showing;
     PlayUISound("lost");
     const Round* round = Round::Instance();
-    const int32_t missing = round ? round->PointsMissing() : 0;
+    const Round::Standing standing = round ? round->HowItStands() : Round::Standing();
+    const int32_t missing = standing.pointsMissing;
     headline->SetText(missing > 0 ? Fill(GetText("还差 {0} 分"), missing)
                                   : GetText(outOfLives ? "机会用完了" : "时间到了"));
     picture->SetSprite(missing > 0 ? "minigames/no-score" : outOfLives ? "minigames/no-lives" : "minigames/no-time");
-    if (round) MakeOffer(*round, missing);
+    MakeOffer(standing);
     Start(AwaitStillHandsOnceSeen());
 }
 
 // A revival that cannot win the round any more says so, and another round is the bright choice.
-void FailPanel::MakeOffer(const Round& round, int32_t missing) {
-    const auto gives = std::lround(round.RevivalGives(outOfLives ? Round::Loss::Lives : Round::Loss::Time));
-    const int32_t most = round.RevivalHolds();
-    const bool canWin = missing <= most;
-    offer->SetText(!canWin      ? Fill(GetText("再玩 {0} 秒，最多得 {1} 分"), gives, most)
+void FailPanel::MakeOffer(const Round::Standing& standing) {
+    const auto gives = std::lround(standing.revivalGives);
+    const bool canWin = standing.pointsMissing <= standing.revivalHolds;
+    offer->SetText(!canWin      ? Fill(GetText("再玩 {0} 秒，最多得 {1} 分"), gives, standing.revivalHolds)
                    : outOfLives ? Fill(GetText("看一段视频，带着 {0} 次机会接着玩"), gives)
                                 : Fill(GetText("看一段视频，多 {0} 秒接着玩"), gives));
     const auto paint = [](Button& button, const std::string& look) {

@@ -69,7 +69,7 @@ void WinPanel::Show(const News& news) {
     notice->SetKey(Notices[static_cast<int>(news.settlement)]);
     const bool hasFind = rewards.size() > 1;  // besides the coins
     notice->node.SetActive(rewards.empty());
-    account->SetText(rewards.empty() && Round::Instance() ? Round::Instance()->HowItWent() : "");
+    account->SetText(rewards.empty() && Round::Instance() ? Round::Instance()->HowItStands().account : "");
     emblem->SetActive(!hasFind);
     previewItem->node.SetActive(!rewards.empty());
     for (Node* part : {&previewName->node, rewardContent.Get()}) part->SetActive(hasFind);

@@ -45,11 +45,15 @@ public:
     void Resume();
     void Revive(Loss what);
     void ReturnToStart();
-    virtual bool IsItemAimed() const { return false; }     // then a tap on the board means another thing than a move
-    virtual float RevivalGives(Loss) const { return 30; }  // seconds, or lives: what the fail panel promises
-    virtual int32_t RevivalHolds() const { return INT32_MAX; }  // points: no more can be won until it ends
-    virtual int32_t PointsMissing() const { return 0; }   // where a round is lost for these, the fail panel says so
-    virtual std::string HowItWent() const { return {}; }  // for the win panel, where there is no reward to show
+    virtual bool IsItemAimed() const { return false; }  // then a tap on the board means another thing than a move
+    // For the panel at its end.
+    struct Standing {
+        float revivalGives = 30;           // seconds, or lives
+        int32_t revivalHolds = INT32_MAX;  // points: no more can be won until it ends
+        int32_t pointsMissing = 0;         // where a round is lost for these
+        std::string account = {};          // of a win that has no reward to show
+    };
+    virtual Standing HowItStands() const { return {}; }
 
     // What is still to be seen when the round is won: the win panel waits for it, and nobody can leave meanwhile. It is
     // for the one who shows it to set, the manager or a panel. It never waits for a pause to end.
@@ -71,6 +75,7 @@ protected:
 
     RoundClock clock;  // runs only while the game is played
     int32_t level = 1;
+    Loss loss = Loss::Time;  // the last one
 
     void OnFirstFrame() override;  // those who override it call it too
 
@@ -84,7 +89,6 @@ private:
     void FollowScreen();
 
     Phase phase = Phase::Idle;
-    Loss loss = Loss::Time;
 };
 
 }  // namespace MiniGames
