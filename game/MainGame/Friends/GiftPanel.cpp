@@ -92,8 +92,7 @@ Task GiftPanel::LoadGifts() {
         co_await Until([] { return BagDataCache::Current().IsLoaded(); });
     }
     refreshing->SetActive(false);
-    std::vector<InventoryItemModel> gifts = bag.GetSnapshot();
-    std::erase_if(gifts, std::not_fn(IsGift));
+    const std::vector<InventoryItemModel> gifts = GiftsInBag();
     face->Show(bag, gifts.empty());
     if (gifts.empty()) co_return Toast("背包暂无礼物道具");
 
@@ -105,6 +104,12 @@ Task GiftPanel::LoadGifts() {
         GuideItemAnchorUtility::EnsureAnchor(&cell.node, "GiftPanel." + gift.itemCode);
     }
     OnListItemClicked(gifts.front());
+}
+
+std::vector<InventoryItemModel> GiftPanel::GiftsInBag() {
+    std::vector<InventoryItemModel> gifts = BagDataService::Current().GetSnapshot();
+    std::erase_if(gifts, std::not_fn(IsGift));
+    return gifts;
 }
 
 void GiftPanel::ReleaseActiveItems() {
@@ -212,7 +217,9 @@ void GiftPanel::OnSendClicked() {
     gift.truth.Then(this, [this, receiver = relationId](const RequestResult<SendGiftResult>& sent) {
         if (sent) return OnGiven(receiver);  // the panel goes, and would promise the same gift once more
         Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
+        ShowState();
     });
+    sendButton->SetInteractable(false);  // also while the sheet leaves
     Tell(gift, {.refused = "送礼失败"},
          [receiver = *relation](const RequestResult<SendGiftResult>& sent) { ShowGain(receiver, *sent.data); });
 }

@@ -39,6 +39,7 @@ public:
              metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, sendButton, checking,
              OnSendClicked)
 
+    static std::vector<InventoryItemModel> GiftsInBag();
     const std::string& ChosenGift() const { return selectedItemCode; }  // its code; none while they load
 
 protected:

@@ -733,6 +733,20 @@ TEST(Detours, WhoHasNeitherCapsuleNorVoucherIsLedToTheOneForCoins) {
     stage.See("ShopPanel");
 }
 
+TEST(Detours, WhoIsToWinAHeartWithoutAPresentIsLedToTheShop) {
+    for (const int metric : {30, 100}) {
+        Career stage;
+        stage.SetMainTask(Rich, 24);
+        stage.SetMetrics(Rich, {{"wdt", metric}});
+        stage.Arrange(Rich, [](auto&, Account& account) {
+            std::erase_if(account.bag, [](const auto& held) { return held.first.starts_with("021"); });
+        });
+        stage.LogInAs(Rich).Tap("mainTask/前往");
+        const Names way = stage.FollowHand();
+        EXPECT_EQ(way == Names({"main.shop_button", "ShopPanel.热拿铁"}), metric < 100);
+    }
+}
+
 TEST(Detours, TheTaskLeadsFirstToACustomerWhoHasNoArea) {
     Career stage;
     stage.SetMainTask(Returning, 9);
