@@ -167,7 +167,7 @@ TEST_F(Career, ARoundWonWhereAVenueHasJustOpenedCountsForTheTaskAfterIt) {
     Enter(Returning);
     server.Edit(phone, [](World& world, Player& player) {
         Happened(world, player, {.event = "evt.minigame.won", .scene = "cafe"});
-        for (const auto& [task, venue] : {std::pair(8, "mall"), {14, "diner"}, {20, "library"}, {22, "station"}}) {
+        for (const auto& [task, venue] : {std::pair(8, "mall"), {14, "diner"}, {19, "library"}, {21, "station"}}) {
             EXPECT_EQ(OpenMainTask(world, player, task)->status, Task::Open) << venue;
             Happened(world, player, {.event = "evt.minigame.won", .scene = venue});
             EXPECT_EQ(OpenMainTask(world, player, task)->status, Task::Done) << venue;
@@ -305,8 +305,7 @@ TEST_F(Career, TheLastRewardOfTheMainLineBringsOneLetterMore) {
     };
     Post("/game/gm/task/advance", {{"command", "main_0024"}});
     server.Edit(Returning, [](World& world, Player& player) {
-        FinishStory(world, player, "魏大同成为下线");
-        Happened(world, player, {.event = "evt.downline.made", .friendCode = "wdt"});
+        Happened(world, player, {.event = "evt.dispatch.claimed", .friendCode = "zsf"});
     });
     const json::value last = Get("/game/task/list").at("mainTasks").at(0);
     EXPECT_EQ(last.at("status"), Task::Done);

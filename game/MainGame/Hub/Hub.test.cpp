@@ -261,7 +261,7 @@ TEST(MainTaskWidget, AClaimInDoubtIsStillUnderWay) {
 TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
-        SetMainTask(world, account, 17);
+        SetMainTask(world, account, 24);
         const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);
         const localserver::Time now = world.Now(), threeHours = 3 * 3600;
         account.dispatches = {
@@ -277,7 +277,7 @@ TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
 TEST(MainTaskWidget, LeadsToWhoeverIsAwayForItThoughOthersWait) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
-        SetMainTask(world, account, 17);
+        SetMainTask(world, account, 24);
         std::erase_if(account.chains, [](const auto& chain) { return chain.id == "初遇雷天成"; });
         for (auto& [id, venue] : account.venues) venue.unlocked = true;
         const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);

@@ -121,7 +121,7 @@ TEST(Preload, AFailureLeavesNothingOfThePlayerAndTheNextTryWorks) {
 
     stage.server.ForgetTroubles();
     stage.LogInAs(Rich);
-    EXPECT_TRUE(stage["txt_title"].Text().starts_with("24."));
+    EXPECT_TRUE(stage["txt_title"].Text().starts_with("23."));
 }
 
 TEST(SessionBootstrap, ABrokenRouteFailsTheStartButNotTheOtherSteps) {
@@ -151,7 +151,7 @@ TEST(Logout, HappensOnceAndForgetsThePlayerAlsoWhenTheServerDoesNotAnswer) {
     EXPECT_FALSE(IsConnected());
 
     stage.LogInAs(Rich);  // the same player again
-    EXPECT_TRUE(stage["txt_title"].Text().starts_with("24."));
+    EXPECT_TRUE(stage["txt_title"].Text().starts_with("23."));
     EXPECT_TRUE(IsConnected());
 }
 

@@ -736,7 +736,7 @@ TEST(Detours, WhoHasNeitherCapsuleNorVoucherIsLedToTheOneForCoins) {
 TEST(Detours, WhoIsToWinAHeartWithoutAPresentIsLedToTheShop) {
     for (const int metric : {30, 100}) {
         Career stage;
-        stage.SetMainTask(Rich, 24);
+        stage.SetMainTask(Rich, 23);
         stage.SetMetrics(Rich, {{"wdt", metric}});
         stage.Arrange(Rich, [](auto&, Account& account) {
             std::erase_if(account.bag, [](const auto& held) { return held.first.starts_with("021"); });
@@ -816,7 +816,7 @@ TEST(TeamGuide, EndsWhereTheGiftsOpen) {
 TEST(TeamGuide, SendsNobodyOutWhoIsAway) {
     for (const bool isAway : {false, true}) {
         Career stage;
-        stage.SetMainTask(Rich, 17);
+        stage.SetMainTask(Rich, 24);
         stage.LogInAs(Rich);
         const int32_t id = FriendDataCache::Current().TryGetByFriendCode("zsf")->relationId;
         stage.Open("DispatchWindow", PanelRelationParam{id});

@@ -15,7 +15,7 @@ void FollowHand(Tour::Player& player, const std::string& picture) {
 ROAD("guidance") {
     player.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
         account.tasks.clear();
-        localserver::OpenMainTask(world, account, 22);  // a win at the station
+        localserver::OpenMainTask(world, account, 21);  // a win at the station
     });
     player.LogInAs(Rich).Tap("mainTask/前往");
     FollowHand(player, "to-the-map");
