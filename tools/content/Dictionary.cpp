@@ -190,7 +190,7 @@ std::string Traditional(const std::string& simplified) {
         {"圖紙", "圖則"},     {"兑換券", "換領券"},     {"積攢", "累積"},     {"攢點膽子", "壯壯膽子"},
         {"衝一杯", "沖一杯"}, {"衝的咖啡", "沖的咖啡"}, {"釐米", "厘米"},     {"啓", "啟"},
         {"攢", "儲"},         {"拐兩個彎", "轉兩個彎"}, {"挪", "移"},         {"“", "「"},
-        {"”", "」"}};
+        {"”", "」"},          {"面很筋道", "麵很筋道"}};
     std::string text = converter.Convert(simplified);
     for (const auto& [wrong, right] : Mends)
         for (size_t at = text.find(wrong); at != std::string::npos; at = text.find(wrong, at + right.size()))
