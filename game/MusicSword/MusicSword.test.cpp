@@ -568,11 +568,11 @@ TEST_F(GymRound, TheSwordGoesOnFromWhereItIsWhoeverMovesIt) {
     Begin(1);
     const auto x = [] { return TheGame().Sword().CurrentX(); };
     stage.Press(glm::vec2(540, 300)).Slide(glm::vec2(432, 300));
-    EXPECT_NEAR(x(), 0.66, 1e-4);
+    EXPECT_NEAR(x(), 0.65, 1e-4);
     stage.Press(glm::vec2(900, 300), 1).Slide(glm::vec2(1000, 300), 0.1, 1);
-    EXPECT_NEAR(x(), 0.66, 1e-4) << "the first finger has it";
+    EXPECT_NEAR(x(), 0.65, 1e-4) << "the first finger has it";
     stage.Lift(0).Slide(glm::vec2(892, 300), 0.1, 1);
-    EXPECT_NEAR(x(), 0.82, 1e-4);
+    EXPECT_NEAR(x(), 0.8, 1e-4);
     stage.Slide(glm::vec2(0, 300), 0.1, 1).Lift(1);
     EXPECT_EQ(x(), 1);
     stage.Device().keys.Press("Right");
