@@ -45,7 +45,7 @@ void PlayEndless(Player& player) {
     for (bool isPictured = false; points < 120;) {
         const int worth = pianist.PlayNext();
         points += worth;
-        if (worth < 3 || points < 20 || !First(isPictured)) continue;
+        if (worth < 2 || points < 20 || !First(isPictured)) continue;
         player.Run(0.35);
         player.Picture("endless");
     }
