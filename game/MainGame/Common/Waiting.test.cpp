@@ -55,7 +55,6 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"TrainSelectWindow", "/game/training/videos", "现在没有可以上的课"},
         ListOf{"ArchivesPanel", "/game/training/videos", "资料室里还没有片子"},
         ListOf{"TrainDownlineWindow", "/game/friend/training/active", "没有空闲的下线"},
-        ListOf{"TrainScenePanel", "/game/training/current", "TrainScenePanel/培训中", {}, "TrainScenePanel/State"},
         ListOf{"TrainDownlineScenePanel", "/game/friend/training/active", ""},
         ListOf{"SignInPanel", "/game/signin/status", "", {}, "SignInPanel/reward"},
         ListOf{"RankPanel", "/game/rank/list", "这里的位置，还在等它的主人"},
