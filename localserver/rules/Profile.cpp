@@ -11,6 +11,8 @@ namespace localserver {
 
 namespace {
 
+constexpr int LongestNickname = 16;  // letters, as many as the field takes in which he chooses it
+
 json::value Profile(Call& call) {
     const Player& player = call.player;
     const Row& identity = call.world.tables.Find("game_identity_config", "Identity_code", player.identityCode);
@@ -142,7 +144,8 @@ json::value SetNickname(Call& call) {
     const bool hasControls = std::ranges::any_of(name, [](unsigned char c) { return c < ' ' || c == 127; });
     const bool hasLines = std::ranges::any_of(std::array{"\u0085", "\u2028", "\u2029"},
                                               [&](const char* end) { return name.find(end) != name.npos; });
-    if (letters < 1 || letters > 16 || hasControls || hasLines) throw Refusal{"UserMessages.NICKNAME_INVALID"};
+    if (letters < 1 || letters > LongestNickname || hasControls || hasLines)
+        throw Refusal{"UserMessages.NICKNAME_INVALID"};
     call.player.nickname = name;
     return nullptr;
 }

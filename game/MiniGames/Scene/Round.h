@@ -62,7 +62,7 @@ public:
     DESCRIBE(Round, Component)
 
 protected:
-    // ---- What a game says
+    // ---- What a game says. Its chance comes from MiniGameSeed.
     virtual Task Load() = 0;             // makes and shows the board of `level`, or throws what the log is to say
     virtual Task Intro() { return {}; }  // until the first tap may count
     virtual void Clear() {}              // takes the board away, with all that moves on it
