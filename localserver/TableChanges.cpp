@@ -38,6 +38,8 @@ void FollowTasks(World& world, Player& player) {
         task.code = row.Text("TaskCode");
         if (!isMain) task.place = 0;
         if (isMain && task.place == 0) task.place = static_cast<int>(row.Integer("SortOrder"));
+        // Another task may have come to this one's code, and what it asks for may happen only once.
+        task.progress = std::max(task.progress, static_cast<int>(HappenedBefore(player, row)));
         if (task.status == Task::Open && task.progress >= row.Integer("TargetValue")) task.status = Task::Done;
         if (isMain) place = task.place + isClaimed;
         (isClaimed ? isOver : isOpen) |= isMain;

@@ -92,6 +92,12 @@ TEST_F(TableChanges, ThePlayerGoesOnAtTheNearestPlaceOfTheMainLine) {
          [](World&, Player& player) { std::erase_if(player.tasks, [](const Task& task) { return task.place > 0; }); },
          "main_0005", Task::Open},
         {"asks for less", [](World&, Player& player) { MainTask(player).progress = 7; }, "main_0005", Task::Done},
+        {"another has come to its place, for what happens only once and has long since",
+         [](World&, Player& player) {
+             MainTask(player).progress = 0, MainTask(player).status = Task::Open;
+             player.counts["evt.customer.made/zsf"] = 1;
+         },
+         "main_0005", Task::Done},
     };
     for (const auto& [what, edit, code, status] : cases) {
         const auto inAnOlderFile = [&](World& world, Player& player) {

@@ -126,19 +126,22 @@ Count PlaceWith(const World& world, const Player& player, const Row& open) {
     return open.Integer("SortOrder") < reached ? reached - 1 : reached;
 }
 
+Count HappenedBefore(const Player& player, const Row& task) {
+    if (task.Integer("CountsAll") == 0) return 0;
+    const std::string event(task.Json("TriggerEventTypes").at(0).as_string());
+    const std::string with = task.Text("TriggerSceneCode") + task.Text("TriggerFriendCode");
+    const auto count = player.counts.find(with.empty() ? event : event + "/" + with);
+    return count == player.counts.end() ? 0 : std::min(count->second, task.Integer("TargetValue"));
+}
+
 const Task& OpenTask(World& world, Player& player, const Row& row, Count place) {
     Task task{.id = ++world.state.lastId,
               .templateId = static_cast<int>(row.Integer("TemplateID")),
+              .progress = static_cast<int>(HappenedBefore(player, row)),
               .createdAt = world.Now(),
               .code = row.Text("TaskCode"),
               .place = static_cast<int>(place)};
-    if (row.Integer("CountsAll") != 0) {
-        const std::string event(row.Json("TriggerEventTypes").at(0).as_string());
-        const std::string with = row.Text("TriggerSceneCode") + row.Text("TriggerFriendCode");
-        const Count target = row.Integer("TargetValue");
-        task.progress = static_cast<int>(std::min(player.counts[with.empty() ? event : event + "/" + with], target));
-        if (task.progress >= target) task.status = Task::Done;
-    }
+    if (task.progress >= row.Integer("TargetValue")) task.status = Task::Done;
     return player.tasks.emplace_back(task);
 }
 

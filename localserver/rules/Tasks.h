@@ -20,6 +20,9 @@ const Row* NextTask(const World& world, const Player& player, Count place);
 // His place while this task is open, which an edit may have put before what he has claimed.
 Count PlaceWith(const World& world, const Player& player, const Row& open);
 
+// What already counts for a task when it opens, up to its target; nothing for one that counts from its own beginning.
+Count HappenedBefore(const Player& player, const Row& task);
+
 // `place` is 0 for a task of the day. In the main line no two tasks in a row have the same: the game hangs on them.
 const Task& OpenTask(World& world, Player& player, const Row& row, Count place);
 
