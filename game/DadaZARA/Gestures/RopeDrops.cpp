@@ -19,14 +19,6 @@ bool IsAboutLength(std::string_view reason) {
     return reason == DropReason::Length || reason == DropReason::Path;
 }
 
-float RestLengthFor(float path) {
-    return (path + 0.005f) / (1 + XpbdRope::MaxPathStretch);
-}
-
-Vec3 Above(Vec3 goal, const RopeHandle& handle) {
-    return {goal.x, Max(handle.Pin.y, goal.y), goal.z};
-}
-
 }  // namespace
 
 std::string_view RopeDrops::DropCandidateSocketId() const {
@@ -57,7 +49,8 @@ float RopeDrops::RequiredSnapRestLength(const RopeHandle& handle, Vec3 goal) con
     const int end = rope.EndParticle(handle.IsStart);
     const Vec3 neighbor = rope.P[handle.IsStart ? 1 : end - 1], farEnd = rope.P[rope.EndParticle(!handle.IsStart)];
     const float body = Max(0, RopeGeo::PolylineLength(rope.P) - Length(rope.P[end] - neighbor));
-    return Max(Length(goal - farEnd), RestLengthFor(body + Length(Above(goal, handle) - neighbor)));
+    const Vec3 above(goal.x, Max(handle.Pin.y, goal.y), goal.z);
+    return Max(Length(goal - farEnd), (body + Length(above - neighbor) + 0.005f) / (1 + XpbdRope::MaxPathStretch));
 }
 
 std::string_view RopeDrops::DropLengthFault(const RopeHandle& handle, Vec3 goal) const {
@@ -66,23 +59,6 @@ std::string_view RopeDrops::DropLengthFault(const RopeHandle& handle, Vec3 goal)
     const float required = RequiredSnapRestLength(handle, goal);
     if (!std::isfinite(required)) return DropReason::Path;
     return required <= world.reels.GetMoveLengthLimit(handle.RopeIndex) + 0.0001f ? "" : DropReason::Length;
-}
-
-bool RopeDrops::SwingsTo(const RopeHandle& handle, Vec3 goal) const {
-    constexpr float Straight = 0.995f;  // of its length, from one end of the stretch to the other
-    if (!world.placement.HeadReachAllows(handle, goal, {})) return false;
-    const XpbdRope& rope = world.Ropes[handle.RopeIndex];
-    const float limit = world.reels.GetMoveLengthLimit(handle.RopeIndex);
-    const int end = rope.EndParticle(handle.IsStart), inwards = handle.IsStart ? 1 : -1;
-    float body = RopeGeo::PolylineLength(rope.P), stretch = 0;
-    for (int i = end + inwards; i >= 0 && i < rope.Count(); i += inwards) {
-        const float segment = Length(rope.P[i] - rope.P[i - inwards]);
-        body -= segment;
-        stretch += segment;
-        if (Length(rope.P[i] - rope.P[end]) < Straight * stretch) return false;
-        if (RestLengthFor(body + Length(Above(goal, handle) - rope.P[i])) <= limit) return true;
-    }
-    return false;
 }
 
 // For a socket that is refused for length: how much rope is missing, if that is no more than the grace radius.
@@ -200,14 +176,13 @@ void RopeDrops::Survey(const RopeHandle& handle, const RopeCamera& camera) {
         const auto seen = socket->IsPlacementCandidate() ? camera.ToScreen(goal) : std::nullopt;
         if (!seen || !(rig ? rig->ContainsScreenPoint(*seen) : camera.Pixels().Contains(*seen))) continue;
         const bool occupied = world.binding.IsHeldByAnother(*socket, handle);
-        const std::string_view fault = occupied ? DropReason::Occupied : DropLengthFault(handle, goal);
-        sightings.push_back(
-            {socket, Sqrt(Squared(*seen - *snapAnchor)), fault, fault == DropReason::Length && SwingsTo(handle, goal)});
+        sightings.push_back({socket, Sqrt(Squared(*seen - *snapAnchor)),
+                             occupied ? DropReason::Occupied : DropLengthFault(handle, goal)});
     }
 }
 
-// The one it has, for as long as that will do; else the nearest legal one; else one that the rope nearly reaches, or
-// reaches once it has swung there; else the nearest refused one, to tell the player why.
+// The one it has, for as long as that will do; else the nearest legal one; else one that the rope nearly reaches; else
+// the nearest refused one, to tell the player why.
 RopeDrops::Candidate RopeDrops::Choose(const RopeHandle& handle, SnapRadii radii) const {
     const auto legal = [](const Sighting& seen, float radius) { return seen.distance <= radius && seen.fault.empty(); };
     const auto nearly = [&](const Sighting& seen) {
@@ -231,8 +206,6 @@ RopeDrops::Candidate RopeDrops::Choose(const RopeHandle& handle, SnapRadii radii
     if (const Sighting* seen = nearest([&](const Sighting& one) { return legal(one, radii.enter); }))
         return {seen->socket};
     if (const Sighting* seen = nearest(nearly)) return assisted(*seen);
-    if (const Sighting* seen = nearest([&](const Sighting& one) { return one.distance <= radii.enter && one.swings; }))
-        return {seen->socket};
     if (const Sighting* seen = nearest([&](const Sighting& one) { return one.distance <= radii.enter; }))
         return {seen->socket, seen->fault};
     return {};
@@ -243,8 +216,7 @@ void RopeDrops::ShowMarks() {
     availableCenters.clear();
     availableCenters.reserve(sightings.capacity());
     for (const Sighting& seen : sightings)
-        if (seen.fault.empty() || seen.swings)
-            availableCenters.emplace_back(seen.socket->X, floorY + MarkHeight, seen.socket->Z);
+        if (seen.fault.empty()) availableCenters.emplace_back(seen.socket->X, floorY + MarkHeight, seen.socket->Z);
     const float width = Max(world.screen.LogicalToWorld(2, floorY), 0.012f);
     RopeView& view = world.View();
     view.ShowAvailable(availableCenters, {Max(world.screen.LogicalToWorld(4, floorY + MarkHeight), 0.02f), width});

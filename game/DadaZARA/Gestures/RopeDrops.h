@@ -58,13 +58,9 @@ private:
         const BoardSocket* socket;
         float distance;          // from the anchor
         std::string_view fault;  // however near it were
-        bool swings;             // it is too short only as it lies
     };
     void Survey(const RopeHandle& handle, const RopeCamera& camera);
     Candidate Choose(const RopeHandle& handle, RopePointerMath::SnapRadii radii) const;
-    // Whether the limit allows a drop once the rope's last straight stretch has swung there with the end. Without this,
-    // an end whose rope is taut could be put down nowhere around it.
-    bool SwingsTo(const RopeHandle& handle, Vec3 goal) const;
     std::optional<float> TryComputeSnapAssist(const RopeHandle& handle, const Sighting& sighting) const;
     float ProjectedNearestSocketDistance(Vec2 focus) const;
     void ShowMarks();

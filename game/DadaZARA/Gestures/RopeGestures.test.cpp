@@ -163,33 +163,6 @@ TEST_F(RopeGesture, ADropThatIsALittleShortIsGrantedTheRopeOnlyRightAboveItsSock
     EXPECT_TRUE(table.Handle(0).SnapAssistActive);
 }
 
-TEST_F(RopeGesture, AnEndThatIsHeldStillAtItsLimitCanBePutDownWhereItsRopeReaches) {
-    // Each way leads farther than the rope does, and the end hangs beside a socket.
-    const struct {
-        std::vector<Vec2> way;
-        GridCell beside;
-        float extension;
-        std::string_view fault;
-    } holds[] = {{{{-4.4f, 2.6f}}, {-3, 2}, 2, ""},
-                 {{{-3.4f, 4.4f}}, {-2, 4}, 2, ""},
-                 // Near the far end of its rope, which comes around the other one.
-                 {{{2, -1}, {1, 1}, {4.4f, 2}}, {4, 2}, 0.5f, "length"}};
-    table->CaptureInitialShape();
-    for (const auto& [way, beside, extension, fault] : holds) {
-        table->Settings().MoveExtensionCells = extension;
-        table.Press(0);
-        for (const Vec2 cell : way) table.Carry(cell);
-        table.Run(1);
-        EXPECT_EQ(table->drops.DropCandidateSocketId(), TestWorld::Socket(beside));
-        EXPECT_EQ(table->drops.DropCandidateReason(), fault);
-        table.Release();
-        table.RunUntilAsleep();
-        EXPECT_EQ(table.CellOf(0), fault.empty() ? Vec2(beside) : Vec2(-2, 0));
-        EXPECT_LE(RopeGeo::PolylineLength(table->Ropes[0].P), table->Ropes[0].MaterialPathLimit() + 1e-4f);
-        table->ResetAll();
-    }
-}
-
 TEST_F(RopeGesture, AGrazingRaySendsTheEndNoFartherThanTheBoard) {
     table->screen.Cam =
         RopeCamera(glm::mat4({1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 2, -12, 1}), 40, {{0, 0}, {1080, 1920}});
