@@ -159,6 +159,18 @@ TEST_F(RopeFinger, AnEndThatGoesHomeSaysWhyThoughTheNextIsTakenAlready) {
     EXPECT_EQ(reason, DropReason::NoCandidate);
 }
 
+TEST_F(RopeFinger, AnEndThatIsLetGoOfOutOfReachGoesHomeOnceItStands) {
+    const RopeHandle& end = table.Handle(0);
+    Flick(end, {-4, 4});
+    int still = 0;
+    for (Vec3 before = end.Pin; table->gestures.IsFlying(); before = end.Pin) {
+        stage.Frame();
+        still = Length(end.Pin - before) < 0.01f ? still + 1 : 0;
+        ASSERT_LT(still, 6);
+    }
+    EXPECT_EQ(table.CellOf(0), Vec2(-2, 0));
+}
+
 TEST_F(RopeFinger, AFlyingEndLandsWhateverInterruptsThePlayer) {
     struct Panel : Object {
         bool Covers(Vec2) const { return true; }

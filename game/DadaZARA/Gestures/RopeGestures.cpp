@@ -74,25 +74,21 @@ bool RopeGestures::IsTooEarly(Vec2 point) const {
     return IsFlying() || (std::ranges::any_of(world.Handles, comesDown) && !PickHandle(world, point).handle);
 }
 
-// Whether waiting still helps: the end comes nearer to where its finger left or, where only its rope's length forbids
-// to put it down, the rope pulls itself straight. Either may falter, as other ropes are in the way and frames uneven.
+// Whether waiting still helps. An end may falter on its way: other ropes hold it, or its own still lies in a bend. One
+// whose rope is too short for the place comes no nearer once it stands.
 bool RopeGestures::GetsThere() {
-    constexpr float Arrived = 0.01f, Noticeable = 0.01f, Patience = 0.4f, LongestPull = 1;
+    constexpr float Arrived = 0.01f, Noticeable = 0.01f, Patience = 0.4f, Moment = 0.05f;
     const RopeHandle& handle = *drag->handle;
     Flight& flight = *drag->flight;
-    const float way = Length(Horizontal(handle.Desired - handle.Pin)),
-                path = RopeGeo::PolylineLength(world.Ropes[handle.RopeIndex].P);
-    const bool isShort = world.drops.DropCandidateReason() == DropReason::Length;
-    if (way <= Arrived && !isShort) return false;
+    const float way = Length(Horizontal(handle.Desired - handle.Pin));
+    if (way <= Arrived && world.drops.DropCandidateReason() != DropReason::Length) return false;
 
     flight.stoodFor += world.SimulationDeltaTime;
-    flight.falteredFor += world.SimulationDeltaTime;
-    if (way < flight.way - Noticeable) flight = {.leftAt = flight.leftAt, .way = way, .path = path};
-    if (isShort && path < flight.path - Noticeable) {
-        flight.path = path;
-        flight.falteredFor = 0;
-    }
-    return flight.falteredFor < Patience && flight.stoodFor < LongestPull;
+    if (way < flight.way - Noticeable) flight = {.leftAt = flight.leftAt, .way = way};
+    const XpbdRope& rope = world.Ropes[handle.RopeIndex];
+    const float distance = Length(Horizontal(handle.Desired - rope.P[rope.EndParticle(!handle.IsStart)]));
+    const bool isInReach = distance <= world.reels.GetMoveLengthLimit(handle.RopeIndex);
+    return flight.stoodFor < (isInReach ? Patience : Moment);
 }
 
 void RopeGestures::EndFlight() {

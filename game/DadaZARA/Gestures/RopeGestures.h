@@ -57,11 +57,9 @@ public:
 private:
     // Of an end whose finger has left before it came there; an end has a greatest speed.
     struct Flight {
-        Vec2 leftAt;  // on the screen
-        // The least way that was left so far, and the rope's least length since then; the seconds since the way became
-        // less, and since either did.
-        float way = LargestFloat, path = 0;
-        float stoodFor = 0, falteredFor = 0;
+        Vec2 leftAt;               // on the screen
+        float way = LargestFloat;  // the least that was left so far
+        float stoodFor = 0;        // seconds since then
     };
     struct Drag {
         RopeHandle *handle, *partner;
