@@ -124,16 +124,12 @@ void RopePublishedPlayerHud::EnsureStyles() {
     body = skin.label;
     body.fontSize = std::nearbyint(Px(FontBodyLogical));
     body.normal.text = Color::From({0.86f, 0.89f, 0.95f, 1});
-    title = quiet = warn = body;
+    title = ok = warn = body;
     title.bold = true;
     title.align = GuiAlign::MiddleLeft;
-    quiet.fontSize = std::nearbyint(Px(FontSmallLogical));
-    quiet.normal.text = Color::From({0.86f, 0.89f, 0.95f, 0.65f});
-    ok = quiet;
     ok.normal.text = Color::From({0.45f, 0.88f, 0.56f, 1});
     warn.normal.text = Color::From({0.96f, 0.45f, 0.42f, 1});
     warn.normal.fill = Token("ink");  // red chalk cannot be read on the slate
-    warn.fontSize = std::nearbyint(Px(FontSmallLogical));
     warn.padding = {Px(6), 0, Px(6), 0};
     warn.align = GuiAlign::MiddleLeft;
     buttonText = title;
@@ -142,7 +138,7 @@ void RopePublishedPlayerHud::EnsureStyles() {
     outlineText = buttonText;
     outlineText.normal.text = Token("cream");
     tally = body;
-    tally.fontSize = warn.fontSize;
+    tally.fontSize = std::nearbyint(Px(FontSmallLogical));
     tally.align = GuiAlign::Center;
 }
 
@@ -162,7 +158,7 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     const float inside = panel.x + Px(10) - SlateRect().x, whole = SlateRect().width - 2 * inside;
     DrawSideNote(gui, {row.x, row.y, whole, Px(24)});
     line(22, Format(GetText("关卡 {0}"), NumberText()), title);
-    line(20, levels.PublishedStatus(), levels.IsPublishedLoading() ? ok : quiet);
+    line(20, levels.PublishedStatus(), levels.IsPublishedLoading() ? ok : body);
     if (!levels.PublishedError().empty()) line(32, Format(GetText("错误：{0}"), levels.Complaint()), warn);
     if (const std::string notice = levels.PublishedTuningNotice(); !notice.empty()) line(32, notice, warn);
     row.height = ButtonHeight();

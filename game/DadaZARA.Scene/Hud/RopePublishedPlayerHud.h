@@ -43,7 +43,7 @@ private:
     void EnsureStyles();
 
     engine::Ref<RopeDemoBootstrap> bootstrap;
-    engine::GuiStyle board, slate, button, title, body, quiet, ok, warn, buttonText, outlineText, tally;
+    engine::GuiStyle board, slate, button, title, body, ok, warn, buttonText, outlineText, tally;
     float stylePpu = -1;
     bool wasLoading = false;
     double loadingSince = 0;  // real time
