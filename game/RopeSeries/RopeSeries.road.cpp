@@ -44,7 +44,10 @@ ROAD("rope-series") {
     GoToPier(player);
     AwaitLevel(player, 3);
     player.Check(Levels(player).PublishedCompletedNumbers() == std::vector{1, 2}, "what he has solved is remembered");
-    for (int number = 4; number <= 20; ++number) AwaitLevel(player.Tap("下一关"), number);
+    for (int number = 4; number <= 20; ++number) {
+        AwaitLevel(player.Tap("下一关"), number);
+        player.Run(0.4);  // or it were a double tap
+    }
     player.Picture("twentieth");
     Untangle(player, 20);
     MiniGames::Road::GoHome(player, "GamePanel");

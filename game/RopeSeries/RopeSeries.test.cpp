@@ -167,10 +167,21 @@ TEST(RopeSeries, ADoubleTapOnTheNextLevelLoadsIt) {
     stage.LogInAs(Returning);
     Enter(stage);
     AwaitLevel(stage, 1);
-    constexpr glm::vec2 NextLevel(222, 372);
-    Levels(stage).LoadPublished(60);  // the first tap; the next level would be here already
-    stage.Press(NextLevel).Lift().Run(0.1);
-    EXPECT_NE(Levels(stage).PublishedStatus(), "已取消加载");
+    stage.Run(3);
+    const auto tapAgain = [&] {
+        stage.Press(glm::vec2(222, 372)).Lift();
+        stage.Run(2);
+    };
+    AwaitLevel(stage.Tap("下一关"), 2);  // it was here already
+    tapAgain();
+    EXPECT_EQ(Levels(stage).CurrentPublishedNumber(), 2);
+
+    stage.server.Delay("/files/{bundle}", 1s);
+    Levels(stage).LoadPublished(60);
+    AwaitLevel(stage, 60);
+    stage.Tap("下一关");
+    tapAgain();
+    AwaitLevel(stage, 61);
 }
 
 TEST(RopeSeries, ADownloadThatOutlastsTheLoadingPageLeavesTheWayHome) {

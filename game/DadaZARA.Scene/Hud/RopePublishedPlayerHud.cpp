@@ -189,6 +189,7 @@ void RopePublishedPlayerHud::DrawSideNote(Gui& gui, const GuiRect& row) {
 
 bool RopePublishedPlayerHud::DrawButton(Gui& gui, const GuiRect& place, std::string_view text, Button kind) {
     const bool pressed = gui.Button(place, {}, {});
+    if (pressed) tappedAt = Application::Current().clocks.RealNow();
     const bool held = gui.PointerHeld() && place.Contains(gui.event.position);
     const bool isMain = kind == Button::Main, isOutline = kind == Button::Outline;
     GuiRect face{place.x, place.y, place.width, place.height - Px(LipLogical)};
@@ -207,13 +208,10 @@ bool RopePublishedPlayerHud::DrawButton(Gui& gui, const GuiRect& place, std::str
 void RopePublishedPlayerHud::DrawButtons(Gui& gui, const GuiRect& row) {
     RopePublishedLevels& levels = bootstrap->published;
     GuiRect place{row.x, row.y, Min(Px(ButtonWidthLogical), (row.width - Px(ButtonGapLogical)) / 2), row.height};
-    const double now = Application::Current().clocks.RealNow();
-    if (Changes(wasLoading, levels.IsPublishedLoading())) loadingSince = now;
+    // The second tap of a double tap may find another button here, or the same one with the next level.
+    const bool isSecondTap = Application::Current().clocks.RealNow() - tappedAt < ReZazerove::DoubleTapSeconds;
+    if (isSecondTap && gui.event.kind == GuiEvent::Kind::Down && place.Contains(gui.event.position)) gui.event.Use();
     if (levels.IsPublishedLoading()) {
-        const bool endsDoubleTap =
-            now - loadingSince < ReZazerove::DoubleTapSeconds;  // on the button that stood here before
-        if (endsDoubleTap && gui.event.kind == GuiEvent::Kind::Down && place.Contains(gui.event.position))
-            gui.event.Use();
         if (DrawButton(gui, place, GetText("取消"), Button::Plain)) levels.CancelPublished();
         return;
     }

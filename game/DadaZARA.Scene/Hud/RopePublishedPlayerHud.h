@@ -45,8 +45,7 @@ private:
     engine::Ref<RopeDemoBootstrap> bootstrap;
     engine::GuiStyle board, slate, button, title, body, ok, warn, buttonText, outlineText, tally;
     float stylePpu = -1;
-    bool wasLoading = false;
-    double loadingSince = 0;  // real time
+    double tappedAt = -1;  // a button, in real time
 };
 
 }  // namespace DadaZARA
