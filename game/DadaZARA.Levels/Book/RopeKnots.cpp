@@ -412,12 +412,17 @@ Recipe RecipeOf(int number) {
         Recipe recipe;
     };
     // Within a stretch, crossings and hooks grow to those of the next.
-    constexpr Stretch Stretches[] = {{1, {4, 5, 2, 1, 0}},    {2, {4, 5, 2, 2, 1}},  // the first hook, and nothing else
-                                     {3, {4, 5, 3, 2, 0}},    {7, {5, 5, 4, 4, 0}},
-                                     {11, {5, 5, 4, 5, 1}},   {17, {5, 6, 5, 7, 1}},
-                                     {29, {5, 7, 6, 10, 2}},  {43, {6, 7, 7, 14, 3}},
-                                     {58, {6, 7, 8, 18, 4}},  {73, {6, 8, 9, 21, 4}},
-                                     {88, {6, 8, 10, 25, 5}}, {RopeBookLevel::Count + 1, {6, 8, 10, 30, 7}}};
+    constexpr Stretch Stretches[] = {{1, {4, 5, 2, 1, 0}},
+                                     {3, {4, 5, 3, 2, 0}},
+                                     {7, {5, 5, 4, 4, 0}},
+                                     {11, {5, 5, 4, 5, 1}},
+                                     {17, {5, 6, 5, 7, 1}},
+                                     {29, {5, 7, 6, 10, 2}},
+                                     {43, {6, 7, 7, 14, 3}},
+                                     {58, {6, 7, 8, 18, 4}},
+                                     {73, {6, 8, 9, 21, 4}},
+                                     {88, {6, 8, 10, 25, 5}},
+                                     {RopeBookLevel::Count + 1, {6, 8, 10, 30, 7}}};
     number = RopeBookLevel::PlaceOf(number);
     const auto next = std::ranges::upper_bound(Stretches, number, {}, &Stretch::firstLevel), own = next - 1;
     const auto grown = [&](int Recipe::* figure) {

@@ -79,8 +79,7 @@ TEST(RopeKnots, AllLevelsAreAsPinnedDifferAndGrowHarder) {
         if (RopeBookLevel::PlaceOf(number) == 1) ropes = 0;
         EXPECT_TRUE(shapes.insert(RopeLayoutGenerator::ComputeGeometryFingerprint(layout)).second) << number;
         EXPECT_GE(layout.Ropes.size(), std::exchange(ropes, layout.Ropes.size())) << number;
-        if (number != 2)  // the pier's, which was published before there was a hook in it
-            EXPECT_GE(RopeKnots::CountCrossings(layout), RopeKnots::RecipeOf(number).crossings) << number;
+        EXPECT_GE(RopeKnots::CountCrossings(layout), RopeKnots::RecipeOf(number).crossings) << number;
     }
     EXPECT_EQ(ropes, 10u);
 }
