@@ -27,7 +27,7 @@ protected:
         if (!flow || flow->CurrentPhase() == Round::Phase::Idle) return;
         countdownView->SetRemainingSeconds(flow->RemainingSeconds());
         if (flow->CurrentState() == RopeGameState::Win) countdownView->ResetStyle();
-        waiting->SetActive(flow->CurrentState() == RopeGameState::Loading);
+        waiting->SetActive(!flow->World());  // before another level the last one stays until its ropes are at rest
         KeepBoardInItsRoom();
         HangBoardOnItsStrings();
     }

@@ -81,7 +81,8 @@ TEST_F(Store, WhateverInterruptsAMoveLeavesAGameThatCanBePlayed) {
             stage.Run(0.4);
             EXPECT_EQ(Flow().RemainingSeconds(), left);
             EXPECT_FALSE(Flow().World()->gestures.InteractionEnabled);
-            stage.Tap("PausePanel/restart").Gone("PausePanel");
+            stage.Tap("PausePanel/restart").Gone("PausePanel").Run(0.3);
+            EXPECT_FALSE(stage.Has("UntieTheRopeGamePanel/waiting")) << "over the old board";
             AwaitLevel(stage);
             EXPECT_EQ(Worlds(), 1);
             EXPECT_EQ(Flow().World()->retraction.RetractedCount(), 0);
