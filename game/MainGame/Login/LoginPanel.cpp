@@ -342,10 +342,7 @@ void LoginPanel::OnLoginSuccess() {
 void LoginPanel::OnPreloadProgress(const PreloadProgressSignal& signal) {
     if (step < Step::Loading) return;
     progressTracker.SetReal(signal.Ratio);
-    if (signal.Ratio < 1)
-        UpdateStatusText(signal.StageLabel);
-    else
-        lastStage = signal.StageLabel;  // is told when the bar is full, too
+    UpdateStatusText(signal.StageLabel);
     Log::Info("[LoginPanel] PreloadProgress: {:.0f}% {} (step {}/{})", signal.Ratio * 100, signal.StageLabel,
               signal.StepIndex, signal.TotalSteps);
 }
@@ -371,7 +368,6 @@ void LoginPanel::OnProgressCompleted() {
 
 Task LoginPanel::FinishLoadingRoutine() {
     Log::Info("[LoginPanel] 进度条已到 100%，开始收尾：Toast + 1s 延迟 + 发布 LoadingFinishedSignal");
-    UpdateStatusText(lastStage);
     Toast(LoadingFinishedToast);
     const PreloadCompletedSignal completion = *pendingCompletion;
     co_await Seconds(LoadingFinishedDelaySeconds, Clock::Real);

@@ -105,7 +105,6 @@ private:
     VersionedLoad pendingResumeRoutine;
     SmoothProgressTracker progressTracker;
     std::optional<PreloadCompletedSignal> pendingCompletion;  // until the bar has caught up
-    std::string lastStage;                                    // so is its word
     Step step = Step::Entry;
     bool hasPrefilledPhone = false, showsError = false;
 };

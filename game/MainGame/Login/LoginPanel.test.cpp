@@ -79,7 +79,6 @@ TEST_F(Login, LeadsANewcomerThroughConsentAndApprovalToTheGame) {
     const auto& bar = stage["LoginPanel/progress"].As<ProgressBar>();
     EXPECT_NEAR(bar.value, 0.4, 0.01);
     stage.See("欢迎回来，周以安");
-    EXPECT_NE(stage["status"].Text(), "加载完成") << "at " << bar.value;
     ASSERT_TRUE(stage.RunUntil([&] { return bar.value == 1; }));
     stage.Run(0.5);
     EXPECT_EQ(stage["status"].Text(), "加载完成");
