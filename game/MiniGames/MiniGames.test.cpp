@@ -741,8 +741,7 @@ TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
     EXPECT_FALSE(stage.Has("GuidanceTipPanel")) << "there is nothing left to try";
     EXPECT_TRUE(stage["金币"].As<UIGrayscale>().Enabled());
     EXPECT_TRUE(stage.Tap("金币").See("UseItemPanel/get").As<UIGrayscale>().Enabled());
-    EXPECT_FALSE(stage["get"].As<Button>().FaceIcon()->node.Active()) << "there is no film to watch";
-    stage.Picture("item").Tap("这一局已经用过了").SeeToast("该道具本局获取已达上限").Tap("知道了");
+    stage.Picture("item").Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");
     EXPECT_EQ(items, std::vector<std::string>{"金币"});
     Pause(stage);
     stage.Tap("PausePanel/restart").Gone("PausePanel");

@@ -110,8 +110,6 @@ void UseItemPanel::RefreshCount() {
     haveObject->SetActive(GetUseCount(currentKey) > 0);
     noneObject->SetActive(GetUseCount(currentKey) == 0);
     getButton->SetText(GetText(GetRoundProgress(currentKey) ? getProgressKeyFull : getProgressKeyEmpty));
-    getButton->SetIcon(IsUsed(currentKey) ? "" : "minigames/film");
-    noThanksButton->SetText(GetText(IsUsed(currentKey) ? "知道了" : "不用了，谢谢"));
     getButton->node.GetOrAdd<UIGrayscale>().SetEnabled(!CanGet(currentKey));  // a tap is told why
 }
 

@@ -36,7 +36,7 @@ public:
     static Event<>& RoundStateReset();
 
     DESCRIBE(UseItemPanel, BasePanel, haveObject, noneObject, titleText, descriptionText, iconImage, getButton,
-             noThanksButton, getProgressKeyEmpty, getProgressKeyFull, OnClickUse, OnClickGet)
+             getProgressKeyEmpty, getProgressKeyFull, OnClickUse, OnClickGet)
 
 protected:
     void OnStart() override;
@@ -51,7 +51,7 @@ private:
     Ref<Node> haveObject, noneObject;
     Ref<Label> titleText, descriptionText;
     Ref<Image> iconImage;
-    Ref<Button> getButton, noThanksButton;
+    Ref<Button> getButton;
     std::string getProgressKeyEmpty = "获得(0/1)", getProgressKeyFull = "获得(1/1)";
     std::string currentKey;
 };
