@@ -176,19 +176,6 @@ TEST(Hub, FollowsTheProfile) {
     EXPECT_EQ(stage["me/ring"].As<Image>().sprite, "ranks/frame-legend");
 }
 
-TEST(Hub, ShowsThatEnergyIsEndlessForAsLongAsItIs) {
-    GameStage stage;
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.energy.unlimitedUntil = world.Now() + 120;
-    });
-    stage.LogInAs(Rich).See("energy/endless", 1);
-    EXPECT_FALSE(stage.Has("energy/amount"));
-    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
-    stage.Skip(120s);
-    stage.See("energy/amount", 1);
-    EXPECT_FALSE(stage.Has("energy/endless"));
-}
-
 // ---- The main task
 
 void CompleteMainTask(GameStage& stage) {

@@ -7,11 +7,11 @@
 
 namespace MainGame {
 
-// What is special about the player's life and energy, in the hub's top bar. The time left to live shows from the moment
-// that it begins to run; the heart is pale when it has run out. Energy that is endless for a while has no number.
+// What is special about the player's life, in the hub's top bar. The time left to live shows from the moment
+// that it begins to run; the heart is pale when it has run out.
 class PlayerStanding : public Component {
 public:
-    DESCRIBE(PlayerStanding, Component, life, energy, endless)
+    DESCRIBE(PlayerStanding, Component, life)
 
 protected:
     void OnEnabled() override { shown.Open(*this, &PlayerStanding::Refresh, {UserDataService::Current()}); }
@@ -25,19 +25,6 @@ private:
         life->FaceIcon()->node.GetOrAdd<GreyOut>().SetAmount(profile->IsWeak() ? 0.7f : 0);
         counting.Stop();
         if (end) counting = Start(CountDownTo(*end));
-        untilItEnds.Stop();
-        untilItEnds = Start(ShowEnergy());
-    }
-
-    Task ShowEnergy() {
-        for (;;) {
-            const auto state = UserDataService::Current().TryGetEnergyDisplay();
-            const bool isEndless = state && state->UnlimitedActive;
-            energy->SetActive(!isEndless);
-            endless->SetActive(isEndless);
-            if (!isEndless || state->UnlimitedRemainSeconds < 1) co_return;
-            co_await Seconds(state->UnlimitedRemainSeconds, Clock::Unscaled);
-        }
     }
 
     // Hours and minutes, so that the screen rests between two changes.
@@ -53,9 +40,8 @@ private:
     }
 
     Ref<Control> life;
-    Ref<Node> energy, endless;
     ShownData shown;
-    TaskHandle counting, untilItEnds;
+    TaskHandle counting;
 };
 
 REGISTER(PlayerStanding)
