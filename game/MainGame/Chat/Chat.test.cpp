@@ -1,6 +1,5 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Chat/DailyChatService.h"
-#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Core/Tables/DataManager.h"
 #include "MainGame/Friends/Friends.road.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -119,15 +118,6 @@ TEST(FriendsChat, TranslatesANewFriendsNameOnce) {
     PublishFact(DailyChatArrivedFact{.relationId = 4711, .friendCode = "ljh", .dialogue = "Hello?"});
     stage.Open("MainMessageWindow").Tap("Hello?").See("btn_back");
     EXPECT_EQ(stage.log.Count(Severity::Warning, "缺词条"), 0u);
-}
-
-TEST(FriendsChat, NothingComesBetweenAFingerAndAnAnswer) {
-    GameStage stage;
-    stage.LogInAs(Returning).Open("MainMessageWindow").Tap("雷天成").See("Selection_1");
-    LoadQueued(PanelType::CommonBlockTipsPanel, "news");
-    stage.Run(2);
-    EXPECT_FALSE(stage.Has("tx_content"));
-    stage.Tap("Selection_1").See("tx_content");
 }
 
 TEST(FriendsChat, TheReplyComesAlsoBehindAClosedWindow) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Application.h"
@@ -154,13 +153,8 @@ void PanelShowQueue::ShowHead() {
     shown.AsWindow ? Panels::ShowAsWindow(shown.PanelKey, shown.Data) : Panels::Load(shown.PanelKey, shown.Data);
 }
 
-// What came while a friend waits for his answer would take the tap on it.
-static bool IsHeAnswering() {
-    return GuideAnchorRegistry::TryGet("message.choices") != nullptr;
-}
-
 bool PanelShowQueue::MayCome(const Request& request) const {
-    return request.CannotWait || (gate && gate->CanShowModal() && !IsHeAnswering());
+    return request.CannotWait || (gate && gate->CanShowModal());
 }
 
 std::vector<PanelShowQueue::Request>::iterator PanelShowQueue::Next() {

@@ -63,8 +63,7 @@ private:
     TaskOf<bool> LoadHead();
     void LetUrgentOnesOvertake();
     void ShowHead();
-    // Not while the gate is closed, or a friend waits for an answer; at any time if it cannot wait.
-    bool MayCome(const Request& request) const;
+    bool MayCome(const Request& request) const;  // not while the gate is closed, unless it cannot wait
     std::vector<Request>::iterator Next();
     bool IsHead(const std::string& panelKey) const { return head && head->PanelKey == panelKey; }
     void AdvanceAfterHead(const std::string& panelKey);
