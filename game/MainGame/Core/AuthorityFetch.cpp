@@ -1,7 +1,6 @@
 #include "MainGame/Core/AuthorityFetch.h"
 
 #include "MainGame/Core/Refetches.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Now.h"
 
@@ -128,7 +127,7 @@ Task AuthorityFetch::Fetch(Answer<bool> answer) {
 }
 
 void AuthorityFetch::TellOfFailure(std::string_view text) const {
-    if (!isQuiet && Attention::Current().IsClear()) Toast(text);
+    if (!isQuiet) Toast(text);
 }
 
 void AuthorityFetch::CompleteFetch(bool succeeded) {

@@ -54,7 +54,7 @@ public:
     // The player has not asked for the running fetch: it repeats a failed one, looks what a command has done, or serves
     // a service. Its failure is no news to him.
     bool IsQuiet() const { return isQuiet; }
-    // Says why the running fetch has brought nothing, unless it is quiet or a cut-scene or story has the screen.
+    // Says why the running fetch has brought nothing, unless it is quiet.
     void TellOfFailure(std::string_view text) const;
     void NotifyMutation();  // the server's state has changed
     void NotifyMutationImmediate();

@@ -3,7 +3,6 @@
 #include "MainGame/Friends/FriendDataService.h"
 #include "ReZazerove/Contracts/IModalGate.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 
@@ -53,13 +52,6 @@ TEST_F(Roster, AFailedFetchKeepsEverybodyAndSaysSo) {
     EXPECT_GT(stage.server.Requests(RosterPath), 10);
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "获取朋友列表失败"), 1)
         << "he has read it once, and asked for none since";
-}
-
-TEST_F(Roster, AFailedFetchInterruptsNoStory) {
-    const Attention::Turn story = Attention::Current().Seize("a story");
-    stage.server.Refuse(RosterPath, "", {.status = 503});
-    EXPECT_FALSE(stage.Wait(service.EnsureLoaded()));
-    EXPECT_EQ(stage.Toast(), "");
 }
 
 TEST_F(Roster, ComesAfterABadMomentToWhoWaitsForTheFirstOne) {
