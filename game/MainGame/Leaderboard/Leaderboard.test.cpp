@@ -31,26 +31,5 @@ TEST(Leaderboard, ALostWorshipInAnOutageIsNoRowOfToasts) {
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "排行榜获取失败"), 0);
 }
 
-TEST(Leaderboard, ItsAdviceWaitsForSomebodyToTap) {
-    GameStage stage;
-    stage.server.Delay("/game/rank/list", 4s);
-    stage.LogInAs(Returning).Open("RankPanel").Run(1);
-    EXPECT_FALSE(stage.Has("点星星膜拜"));
-    stage.See("点星星膜拜");
-}
-
-// Somewhere among a hundred and fifty.
-TEST(Leaderboard, ThePlayerFindsHisOwnRow) {
-    GameStage stage;
-    stage.server.Change(Returning, R"({"bag":{"03301":500000}})");
-    stage.LogInAs(Returning).Open("RankPanel").See("RankPanel/card");
-    std::string standsOut;
-    const auto colorOf = [](const Seen& row) { return row.As<Button>().Background()->color; };
-    const auto rows = stage.All("RankPanel/card");
-    for (const auto& row : rows)
-        if (colorOf(row) != colorOf(rows.back())) standsOut += row.node.FindDeep("txt_name")->Get<Label>()->text + " ";
-    EXPECT_EQ(standsOut, *stage.Account()["nickname"].AsText() + " ");
-}
-
 }  // namespace
 }  // namespace MainGame

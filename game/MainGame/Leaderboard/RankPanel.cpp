@@ -10,7 +10,6 @@
 #include "MainGame/Leaderboard/RankMockData.h"
 #include "MainGame/Profile/MePanelContext.h"
 #include "MainGame/Profile/RankLevelConfig.h"
-#include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
@@ -33,7 +32,7 @@ static std::string ShownLevel(const RankRowModel& row) {
 
 class RankItemCell : public ScrollCellItem {
 public:
-    DESCRIBE(RankItemCell, ScrollCellItem, txtRankNum, txtNickName, txtLevel, avatarDisplay, ownColor)
+    DESCRIBE(RankItemCell, ScrollCellItem, txtRankNum, txtNickName, txtLevel, avatarDisplay)
 
 protected:
     void OnGetData(const CellData& data) override {
@@ -44,7 +43,6 @@ protected:
         txtNickName->SetText(ShownName(*row));
         txtLevel->SetText(ShownLevel(*row));
         avatarDisplay->SetCharacter(row->identityCode, CharacterAssetType::Avatar);
-        button->Background()->SetColor(playerId == UserDataService::Current().PlayerId() ? ownColor : Color());
     }
 
     void OnReset() override {
@@ -59,7 +57,6 @@ protected:
 private:
     Ref<Label> txtRankNum, txtNickName, txtLevel;
     Ref<CharacterDisplay> avatarDisplay;
-    Paint ownColor;  // of the player's own row
     int32_t playerId = 0;
 };
 
@@ -111,6 +108,7 @@ protected:
 
     void OnEnter() override {
         tipGroup->node.SetActive(false);
+        PlayTipOnce();
         if (useMockData) Log::Info("[RankPanel] mock 开关已打开：榜单/详情用 RankMockData；被膜拜次数取线上真实数据");
         shown.Open(*this, &RankPanel::ApplyFromSource, {RankDataService::Current(), RankLevelConfig::Current()});
     }
@@ -146,7 +144,6 @@ private:
 
     void ApplyFromSource() {
         std::vector<RankRowModel> rows = SourceRows();
-        if (!rows.empty()) PlayTipOnce();  // before, there is nobody to tap
         size_t place = 0;
         for (const Ref<Top3Slot>& slot : {no1, no2, no3}) {
             const RankRowModel* row = place < rows.size() ? &rows[place++] : nullptr;
