@@ -49,19 +49,5 @@ TEST(Bag, AnItemWhoseAnswerIsLostWhileThePhoneSleepsIsUsedOnce) {
     EXPECT_EQ(bag.TryGetQty("09001"), 2);
 }
 
-TEST(ItemUseWindow, StaysUntilThePlayerHasSeenHisNewHours) {
-    GameStage stage;
-    stage.server.Change(Rich, R"({"lifeExpiresAt":1781100000})");
-    stage.LogInAs(Rich).Open("ItemUseWindow", ItemUseWindowContext{.itemCode = 1101, .totalQuantity = 3});
-    const std::string before = stage["txt_Time"].Text();
-    stage.server.Delay("/game/user/profile", 1s);
-    stage.Tap("Capsule/btn_use").SeeToast("使用成功").Await("the hours", [&] {
-        return stage["txt_Time"].Text() > before;
-    });
-    stage.Run(0.8);
-    EXPECT_TRUE(stage.Has("txt_Time"));
-    stage.Gone("ItemUseWindow", 2);
-}
-
 }  // namespace
 }  // namespace MainGame

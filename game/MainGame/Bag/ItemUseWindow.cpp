@@ -192,21 +192,14 @@ void ItemUseWindow::OnCapsuleUseClicked() {
     Start(UseCapsules(count));
 }
 
-// The window goes when he has seen the hours that he was given.
 Task ItemUseWindow::UseCapsules(int32_t count) {
-    constexpr double HoursCome = 10, ALook = 1.8;
-    const auto lifeEnd = [] {
-        const UserData* profile = UserDataService::Current().Profile();
-        return profile ? profile->LifeExpireAt : "";
-    };
     usingItem = true;
     UpdateButtons();
     Log::Info("[ItemUseWindow] 使用消耗品上报: itemCode={}, count={}", Code5(), count);
-    const std::string before = lifeEnd();
     const auto use = BagDataService::Current().UseConsumable(Code5(), count);
     Tell(use, {.done = "使用成功"}, AnnounceCapsules, ExplainFailure);
     if (co_await use.truth) {
-        if (co_await Until([&] { return lifeEnd() != before; }, HoursCome)) co_await Seconds(ALook);
+        co_await UserProfileRefresher::Refresh();
         co_return ClosePage();
     }
     usingItem = false;
