@@ -13,6 +13,9 @@ class DailyTaskWindow : public BasePanel {
 class EnterNewWorldTipWindow : public BasePanel {
     DESCRIBE(EnterNewWorldTipWindow, BasePanel)
 };
+class GetHealthWindow : public BasePanel {
+    DESCRIBE(GetHealthWindow, BasePanel)
+};
 class ItemGetWaysWindow : public BasePanel {
     DESCRIBE(ItemGetWaysWindow, BasePanel)
 };
@@ -29,7 +32,7 @@ class TeamNotesWindow : public BasePanel {
     DESCRIBE(TeamNotesWindow, BasePanel)
 };
 
-REGISTER(DailyProblemFinishWindow, DailyTaskWindow, EnterNewWorldTipWindow, ItemGetWaysWindow, LoginRequestWindow,
-         PromoteDelayWindow, PromoteTipWindow, TeamNotesWindow)
+REGISTER(DailyProblemFinishWindow, DailyTaskWindow, EnterNewWorldTipWindow, GetHealthWindow, ItemGetWaysWindow,
+         LoginRequestWindow, PromoteDelayWindow, PromoteTipWindow, TeamNotesWindow)
 
 }  // namespace MainGame

@@ -5,7 +5,6 @@
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Common/Tooltips.h"
 #include "MainGame/Core/Signals.h"
-#include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
@@ -116,27 +115,6 @@ TEST(Tips, ThePlusBesideTheLifeSaysHowToGetMore) {
     ToolkitStage stage;
     stage.Tap("life").See("延长生命");
     stage.Tap("知道了").Gone("GetHealthWindow");
-    stage.Tap("life").Tap("打开背包").Gone("GetHealthWindow").See("BagPanel");
-}
-
-TEST(Tips, WhoseLifeHasRunOutReadsThatHeIsWeak) {
-    ToolkitStage stage;
-    const auto& heart = stage["life/sign"].As<GreyOut>();
-    EXPECT_EQ(heart.Amount(), 0);
-    stage.Tap("life").See("走到零，你会变得虚弱");
-    EXPECT_FALSE(stage.Has("你现在很虚弱"));
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.lifeExpiresAt = world.Now() - 60;
-        player.dead = true;
-    });
-    UserDataService::Current().RefreshProfile();
-    stage.See("你现在很虚弱");
-    EXPECT_FALSE(stage.Has("走到零，你会变得虚弱"));
-    EXPECT_GT(heart.Amount(), 0);
-    EXPECT_TRUE(stage.Has("伙伴会先回家歇着"));
-    stage.server.Edit(Rich, [](auto&, localserver::Player& player) { player.relations.clear(); });
-    FriendDataService::Current().RefreshFromServer();
-    stage.Gone("伙伴会先回家歇着");
 }
 
 TEST(Tips, TheHeartTurnsPaleAsLifeRunsOut) {
