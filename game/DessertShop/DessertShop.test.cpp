@@ -457,14 +457,6 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
     EXPECT_EQ(std::pair(pointsAt("dessert_class2"), pointsAt("dessert_pos1")), std::pair(1ul, 1ul));
 }
 
-TEST(DessertShop, AHandThatHeDidNotFollowComesBackWhenHeRests) {
-    OpenShop stage(R"({"shop":{"level":2,"basicClaimed":[1,2],"stock":{"1":0,"2":0}}})");
-    GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert")});
-    stage.See("点一下，开始做甜点");
-    TapAndWait(stage, "btn_upgradeLevel");
-    stage.Gone("点一下，开始做甜点").See("点一下，开始做甜点", 20);
-}
-
 // Beside the niche's upper edge it seemed to mean the sign above.
 TEST(DessertShop, TheHandPointsAtTheWordsOfAnEmptyOven) {
     OpenShop stage(R"({"shop":{"level":1,"basicClaimed":[1],"stock":{"1":0}}})");

@@ -10,12 +10,10 @@
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/AbstractBasePanel.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Changes.h"
 #include "core/Now.h"
 #include "motion/Timeline.h"
-#include "ui/Interface.h"
 
 namespace DessertShop {
 
@@ -124,26 +122,13 @@ Task PlayFirstVisit(DessertShopManager& shop) {
 
 // ---- The first sale
 
-namespace {
-
-constexpr std::string_view LOG_PREFIX = "[DessertSoldGuidance] ";
-
-bool IsBusyAtCounter() {
-    const UIManager* panels = UIManager::Instance();
-    return !Application::Current().Service<Interface>().pointers.All().empty() ||
-           GuidanceRunner::Current().IsRunning() || !Attention::Current().IsClear() ||
-           panels->HasAnyActive(UILayerType::Window) ||
-           panels->PeekTopmostPage() != EnumName(DessertShopPanels::GamePanel);
-}
-
-}  // namespace
+static constexpr std::string_view LOG_PREFIX = "[DessertSoldGuidance] ";
 
 void DessertSoldGuidanceController::OnEnabled() {
     using Self = DessertSoldGuidanceController;
     manager = DessertShopManager::Instance();
     if (!manager) return Log::Warning("{}DessertShopManager 未找到", LOG_PREFIX);
     SignalBus::Subscribe(this, &Self::OnArrived);
-    SignalBus::Subscribe(this, &Self::OnStopped);
     manager->floor.OnCustomerChanged.AddOnce({this, &Self::OnCustomerChanged});
     manager->floor.OnProduceStateChanged.AddOnce({this, &Self::OnProduceStateChanged});
     manager->floor.OnCustomerServeCompleted.AddOnce({this, &Self::OnCustomerServeCompleted});
@@ -159,25 +144,6 @@ void DessertSoldGuidanceController::OnArrived(const GuidanceArrivedSignal& signa
     Log::Info("{}收到 Arrived 信号，开始多阶段引导", LOG_PREFIX);
     currentEventData = signal.EventData;
     CheckCustomer();
-}
-
-// He has looked around in his shop, or put the phone aside.
-void DessertSoldGuidanceController::OnStopped(const GuidanceStoppedSignal& signal) {
-    using enum GuidanceStopReason;
-    const bool hasStrayed = signal.Reason == OffChainClick || signal.Reason == Timeout || signal.Reason == PathError;
-    if (Running() && signal.Handle == leg && hasStrayed && IsPointing() && !pointingAgain.Running())
-        pointingAgain = Start(PointAgain());
-}
-
-// Once he has done nothing at the counter for a while, and nobody else leads him.
-Task DessertSoldGuidanceController::PointAgain() {
-    constexpr double RestSeconds = 10;
-    double busyUntil = Now(Clock::Unscaled);
-    co_await Until([&] {
-        if (IsBusyAtCounter()) busyUntil = Now(Clock::Unscaled);
-        return !IsPointing() || Now(Clock::Unscaled) - busyUntil >= RestSeconds;
-    });
-    if (IsPointing()) CheckCustomer();
 }
 
 void DessertSoldGuidanceController::CheckCustomer() {

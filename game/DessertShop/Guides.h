@@ -32,13 +32,10 @@ protected:
 
 private:
     void OnArrived(const GuidanceArrivedSignal& signal);
-    void OnStopped(const GuidanceStoppedSignal& signal);
     void OnCustomerChanged(const CustomerChangedEvent& change);
     void OnProduceStateChanged(const ProduceStateEvent& run);
     void OnCustomerServeCompleted(const CustomerServedEvent& served);
 
-    bool IsPointing() const { return phase == Phase::GuidingTool || phase == Phase::GuidingCustomer; }
-    Task PointAgain();
     void CheckCustomer();
     void CheckStock(FoodType food);
     void GuideToCustomer();
@@ -51,7 +48,6 @@ private:
     Ref<DessertShopManager> manager;
     Phase phase = Phase::Idle;
     GuidanceRunHandle leg;  // the last one that it has started
-    TaskHandle pointingAgain;
     Json currentEventData;
     int targetSlotIndex = -1, targetCookerIndex = -1;
 };
