@@ -217,10 +217,8 @@ void MainTaskWidget::DoJump(const GameTaskItemModel& task) {
     Log::Info("[GuideTrace] DoJump 普通引导 kind={}", own ? EnumName(own->kind) : "<null>");
     if (own && own->kind != TaskGuidanceKind::None) return void(TaskGuidanceExecutor::Execute(*own));
     if (auto target = GuidanceByEvent(task)) return void(Start(LeadTo(std::move(target), task)));
-    // Where nothing leads the way, the task's own words say it.
     Log::Warning("[GuideTrace] DoJump 无可用引导，静默结束 task={} triggerEvents={}", task.taskCode,
                  Listed(task.triggerEventTypes));
-    Toast(task.description);
 }
 
 void MainTaskWidget::DoClaim(const GameTaskItemModel& task) {

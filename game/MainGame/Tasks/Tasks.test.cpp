@@ -162,6 +162,16 @@ TEST(MainTaskWidget, ShowsTheLastRewardOnceThoughTheNextListIsLate) {
     EXPECT_FALSE(stage.Has("GetRareItemWindow") || stage.Has("ItemObtainedWindow"));
 }
 
+TEST(MainTaskWidget, SaysNothingWhereNothingLeadsToTheTask) {
+    GameStage stage;
+    stage.LogInAs(Returning);
+    TaskDataCache::Current().ReplaceAll({.mainTasks = {{.taskId = 7, .description = "去海边走走", .targetValue = 1}}});
+    TaskDataCache::Current().NotifyChanged();
+    const size_t toasts = stage.Toasts().size();
+    stage.Tap("mainTask/前往").Run(1);
+    EXPECT_EQ(stage.Toasts().size(), toasts) << stage.Toast();
+}
+
 TEST(MainLine, IsKnownToBeFinishedAfterItsLastTask) {
     PlayerStage stage;
     stage.Enter();
