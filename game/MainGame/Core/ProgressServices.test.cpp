@@ -1,4 +1,5 @@
 #include "MainGame/Archive/ArchivesDataService.h"
+#include "MainGame/Chat/DailyChatService.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Fashion/FashionDataService.h"
@@ -120,7 +121,7 @@ TEST_F(Services, AGiftThatHasArrivedIsKnownAlthoughTheBagWasFilledMeanwhile) {
     EXPECT_TRUE(stage.Wait(gift.truth));
 }
 
-// The bag may be filled meanwhile, or be older than the gift before.
+// Others fill the bag and please him too, and the bag may be older than the gift before.
 TEST_F(Services, AGiftInDoubtIsKnownByWhatItAloneHasChanged) {
     stage.server.Edit(stage.Number(),
                       [](auto& world, auto& player) { localserver::Befriend(world, player, "zsf").metric = 0; });
@@ -138,6 +139,12 @@ TEST_F(Services, AGiftInDoubtIsKnownByWhatItAloneHasChanged) {
         std::function<void()> before, meanwhile;
     } cases[] = {
         {"as many are bought", true, [] {}, [&, owned = stage.Owned("02101")] { hold(owned); }},
+        {"an answer pleases him", false, [] {},
+         [&] {
+             DailyChatService& chats = DailyChatService::Current();
+             const ChatTopicModel topic = stage.Wait(chats.GetChatTopic(receiver)).data.value().topic;
+             EXPECT_TRUE(stage.Wait(chats.Chat(receiver, topic.topicId, topic.choices.at(0))));
+         }},
         {"another is to follow it", false, [] {}, [&] { EXPECT_FALSE(stage.Wait(give("02102"))) << "one at a time"; }},
         {"the one before is not out of the bag yet", false, [&] { EXPECT_TRUE(stage.Wait(give("02101"))); }, [] {}},
         {"nor can the bag be fetched", false,

@@ -216,6 +216,19 @@ Command<FriendGiftPreviewModel> FriendDataService::GetGiftPreview(int32_t relati
     return Run(Ask(NoHub, [=](auto& hub) { return hub.friends.GetGiftPreview(relationId, itemCode); }));
 }
 
+namespace {
+// What somebody has felt for the player before the present that is on its way to him. An answer may please him, too.
+struct HeartBefore : Object {
+    HeartBefore(int32_t relationId, int32_t now) : value(now) {
+        SignalBus::Subscribe<FriendMetricChangedFact>({this, [=, this](const FriendMetricChangedFact& fact) {
+                                                           if (fact.relationId == relationId && fact.metricValue)
+                                                               value = *fact.metricValue;
+                                                       }});
+    }
+    int32_t value;
+};
+}  // namespace
+
 // Two at once would take each other's effect for their own.
 Command<SendGiftResult> FriendDataService::SendGift(int32_t relationId, const std::string& itemCode, int32_t quantity) {
     return gifts.Run(DeliverGift(relationId, itemCode, quantity));
@@ -231,8 +244,11 @@ CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, s
         return found ? *found : FriendViewData();
     };
     const int32_t before = relation().CurrentMetricValue();
+    HeartBefore heart(relationId, before);
     // The bag tells, unless it has been filled up meanwhile. Then his heart does.
-    const auto hasArrived = [&] { return bag.TryGetQty(itemCode) < owned || relation().CurrentMetricValue() > before; };
+    const auto hasArrived = [&] {
+        return bag.TryGetQty(itemCode) < owned || relation().CurrentMetricValue() > heart.value;
+    };
     auto sent = co_await AskUntilKnown(
         NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); },
         {.refetch = [this] { return ReconcileBelongingsAnd(*this); }, .hasHappened = hasArrived});
