@@ -12,7 +12,6 @@
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Changes.h"
-#include "core/Now.h"
 #include "motion/Timeline.h"
 
 namespace DessertShop {
