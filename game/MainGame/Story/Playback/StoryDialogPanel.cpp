@@ -212,6 +212,7 @@ Task StoryDialogPanel::HideConversationRoutine() {
     Log::Info("[StoryDialogPanel] hideConversation 步骤1-隐藏: firstLine={} textLen={}", !hasShownFirstLine,
               dialogueText->CharacterCount());
     if (contentGroup->Alpha() > 0) co_await FadeConversation(0, HideConvFadeOutDuration);
+    bystanders.Return();
     while (stageSeconds) {
         co_await Seconds(*std::exchange(stageSeconds, std::nullopt));
         LogWaitForPictures();

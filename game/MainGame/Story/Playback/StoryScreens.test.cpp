@@ -230,6 +230,7 @@ TEST_F(StoryScreens, WhoTalksIsNotSeenASecondTimeOnThePageBelow) {
     NextLine();
     stage.Run(0.5);
     EXPECT_EQ(stage["shade"].As<CanvasGroup>().Alpha(), 0) << "the stage is in the light";
+    EXPECT_TRUE(isSeen()) << "and it is the page, with everybody on it";
     stage.Run(1.5);
     EXPECT_EQ(figure.color.alpha, 0);
     Panel().ClosePage();
