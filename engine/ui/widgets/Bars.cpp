@@ -146,10 +146,6 @@ void Slider::OnDrag(PointerEvent& event) {
     Follow(event);
 }
 
-void Slider::OnRelease(PointerEvent&) {
-    if (std::exchange(held, false)) released(value);
-}
-
 REGISTER(ProgressBar, Slider)
 
 }  // namespace engine

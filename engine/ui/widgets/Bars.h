@@ -48,12 +48,12 @@ public:
     float Value() const { return value; }
     void SetValue(float newValue);  // tells the listeners
     void SetValueSilently(float newValue);
-    Event<float> changed, released;
+    Event<float> changed;
 
     uint8_t Handles() const override { return Press | Drag; }
     bool Touched(glm::vec2 point) const override;
     void OnPress(PointerEvent& event) override;
-    void OnRelease(PointerEvent& event) override;
+    void OnRelease(PointerEvent&) override { held = false; }
     void OnDragExpected(PointerEvent& event) override { event.needsThreshold = false; }
     void OnDrag(PointerEvent& event) override;
     DESCRIBE(Slider, ProgressBar, whole, interactable, knob, knobSize, change)
