@@ -22,7 +22,7 @@ int IndexOf(const std::vector<Item>& list, std::string_view name) {
     return found == list.end() ? -1 : static_cast<int>(found - list.begin());
 }
 
-void Apply(const std::vector<Key>& keys, float time, float& value) {
+void Apply(const std::vector<TimedValue>& keys, float time, float& value) {
     if (!keys.empty()) value = ValueAt(keys, time);
 }
 

@@ -72,7 +72,7 @@ struct FigureAnimation {
     // Against the rest: shifts in units of the drawing, degrees clockwise, factors of the size.
     struct Bone {
         std::string name;
-        std::vector<Key> x, y, turn, scaleX, scaleY;
+        std::vector<TimedValue> x, y, turn, scaleX, scaleY;
         DESCRIBE(Bone, Record, name, x, y, turn, scaleX, scaleY)
     };
     struct Part {

@@ -14,20 +14,20 @@ std::string_view TakeWord(std::string_view& rest) {
     return word;
 }
 
-bool TextForm<Key>::Parse(std::string_view text, Key& key) {
+bool TextForm<TimedValue>::Parse(std::string_view text, TimedValue& key) {
     const std::string_view time = TakeWord(text), value = TakeWord(text), ease = TakeWord(text);
     return text.empty() && ParseExactly(time, key.time) && ParseExactly(value, key.value) &&
            (ease.empty() || EnumFrom(ease, key.ease));
 }
-std::string TextForm<Key>::Print(const Key& key) {
+std::string TextForm<TimedValue>::Print(const TimedValue& key) {
     return fmt::format("{} {} {}", key.time, key.value, EnumName(key.ease));
 }
 
-float ValueAt(const std::vector<Key>& keys, float time) {
+float ValueAt(const std::vector<TimedValue>& keys, float time) {
     const int index = KeyAt(keys, time);
     if (index < 0) return keys.front().value;
     if (index + 1 == static_cast<int>(keys.size())) return keys.back().value;
-    const Key &from = keys[static_cast<size_t>(index)], &to = keys[static_cast<size_t>(index) + 1];
+    const TimedValue &from = keys[static_cast<size_t>(index)], &to = keys[static_cast<size_t>(index) + 1];
     return from.value + (to.value - from.value) * Evaluate(to.ease, (time - from.time) / (to.time - from.time));
 }
 

@@ -10,18 +10,18 @@ namespace engine {
 
 // "1.5 -3" or "1.5 -3 outBack" in content: a value at a time, and how the way to it goes. A list of them, by time and
 // with commas between, is a value that moves: "0 0, 1.5 -3, 3 0".
-struct Key {
+struct TimedValue {
     float time = 0, value = 0;
     Ease ease = Ease::InOutSine;
 };
 template <>
-struct TextForm<Key> {
-    static bool Parse(std::string_view text, Key& key);
-    static std::string Print(const Key& key);
+struct TextForm<TimedValue> {
+    static bool Parse(std::string_view text, TimedValue& key);
+    static std::string Print(const TimedValue& key);
 };
 
 // Level before the first key and behind the last. There must be one.
-float ValueAt(const std::vector<Key>& keys, float time);
+float ValueAt(const std::vector<TimedValue>& keys, float time);
 
 // The last key at or before a time; -1 before the first.
 template <class Timed>

@@ -45,7 +45,7 @@ struct ParticleStyle {
     Range life = 1, size = 20;
     std::vector<Color> colors;  // each one takes one of them; none: white
     // Against a life that runs from 0 to 1: factors of size and alpha.
-    std::vector<Key> growth, fade;
+    std::vector<TimedValue> growth, fade;
 
     DESCRIBE(ParticleStyle, Record, delay, seconds, loops, rate, burst, most, radius, width, height, direction, speed,
              pullX, pullY, drag, angle, spin, life, size, colors, growth, fade)

@@ -63,7 +63,7 @@ void Timeline::Evaluate() {
         const Move& move = moves[i];
         if (!move.node) continue;
         const Rest& rest = rests[i];
-        const auto at = [&](const std::vector<Key>& keys, float level) {
+        const auto at = [&](const std::vector<TimedValue>& keys, float level) {
             return keys.empty() ? level : ValueAt(keys, time);
         };
         if (!move.x.empty() || !move.y.empty())

@@ -28,7 +28,7 @@ public:
     // Against the place that the node was given: shifts (y up), degrees counter-clockwise, factors; alpha as it is.
     struct Move {
         Ref<Node> node;
-        std::vector<Key> x, y, angle, scale, alpha;
+        std::vector<TimedValue> x, y, angle, scale, alpha;
         DESCRIBE(Move, Record, node, x, y, angle, scale, alpha)
     };
     // Calls a described method of the node, or of the nearest one above it that has it: sounds, figures, signals. Only

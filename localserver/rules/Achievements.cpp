@@ -64,15 +64,14 @@ json::value ClaimAchievement(Call& call) {
             {"rewards", Reward(call.player, row.Amounts("Reward_config"))}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/achievement/list", "", Achievements},
-    {"POST", "/game/achievement/claim", "achievementId i", ClaimAchievement},
-};
-
 }  // namespace
 
 std::span<const Endpoint> AchievementsEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/achievement/list", "", Achievements},
+        {"POST", "/game/achievement/claim", "achievementId i", ClaimAchievement},
+    };
+    return table;
 }
 
 void TellOfAchievements(World& world, const Player& player, const Happening& happening) {

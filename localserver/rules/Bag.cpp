@@ -100,15 +100,14 @@ json::value UseConsumable(Call& call) {
             {"effects", std::move(effects)}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/item/get_inventory", "", Inventory},
-    {"POST", "/item/use_consumable_item", "itemCode s, useCount i, clientEventId s?", UseConsumable},
-};
-
 }  // namespace
 
 std::span<const Endpoint> BagEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/item/get_inventory", "", Inventory},
+        {"POST", "/item/use_consumable_item", "itemCode s, useCount i, clientEventId s?", UseConsumable},
+    };
+    return table;
 }
 
 Count Owned(const Player& player, const std::string& itemCode) {

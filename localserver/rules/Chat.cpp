@@ -116,16 +116,15 @@ json::value DailyStatus(Call& call) {
             {"pendingRelationId", std::move(pending)}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/friend/chat/topic", "relationId i?", Topics},
-    {"GET", "/game/friend/chat/daily-status", "", DailyStatus},
-    {"POST", "/game/friend/{relationId}/chat", "relationId i, topicId i, position i", AnswerChat},
-};
-
 }  // namespace
 
 std::span<const Endpoint> ChatEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/friend/chat/topic", "relationId i?", Topics},
+        {"GET", "/game/friend/chat/daily-status", "", DailyStatus},
+        {"POST", "/game/friend/{relationId}/chat", "relationId i, topicId i, position i", AnswerChat},
+    };
+    return table;
 }
 
 std::vector<const Row*> Choices(const World& world, int topicId) {

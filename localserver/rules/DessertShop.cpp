@@ -98,7 +98,7 @@ double CoinsPerSecond(const DessertShop& shop) {
     return shop.unlocked ? CoinsPerSecondAndLevel * shop.level : 0;
 }
 
-json::value Status(Call& call) {
+json::value ShopStatus(Call& call) {
     const World& world = call.world;
     const DessertShop& shop = call.player.shop;
     const Bonus bonus = BonusOf(world, call.player);
@@ -279,20 +279,19 @@ json::value ClaimReward(Call& call) {
     return answer;
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/shop/management/status", "", Status},
-    {"POST", "/shop/management/sell", "toolCode s, quantity i", Sell},
-    {"POST", "/shop/management/tool/generate", "toolCode s", Bake},
-    {"POST", "/shop/management/upgrade-level", "", RaiseLevel},
-    {"POST", "/shop/management/expand", "", Expand},
-    {"POST", "/shop/management/unlock", "", Unlock},
-    {"POST", "/shop/management/claim-reward", "category s, level i", ClaimReward},
-};
-
 }  // namespace
 
 std::span<const Endpoint> DessertShopEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/shop/management/status", "", ShopStatus},
+        {"POST", "/shop/management/sell", "toolCode s, quantity i", Sell},
+        {"POST", "/shop/management/tool/generate", "toolCode s", Bake},
+        {"POST", "/shop/management/upgrade-level", "", RaiseLevel},
+        {"POST", "/shop/management/expand", "", Expand},
+        {"POST", "/shop/management/unlock", "", Unlock},
+        {"POST", "/shop/management/claim-reward", "category s, level i", ClaimReward},
+    };
+    return table;
 }
 
 void EarnIncome(World& world, Player& player, bool returning) {

@@ -104,7 +104,7 @@ json::array Conditions(Call& call) {
     return conditions;
 }
 
-json::value Status(Call& call) {
+json::value DrawStatus(Call& call) {
     const Row& activity = ActivityOf(call);
     const Draws& draws = Today(call);
     json::array pools;
@@ -246,21 +246,20 @@ json::value SrConditions(Call& call) {
     return Conditions(call);
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/activity/list", "", Activities},
-    {"GET", "/game/activity/status", "activityCode s", Status},
-    {"POST", "/game/activity/watch", "activityCode s, clientEventId s", Watch},
-    {"POST", "/game/activity/claim-free-ticket", "activityCode s, clientEventId s?", ClaimFreeTicket},
-    {"POST", "/game/activity/report-ad", "activityCode s, clientEventId s", ReportAdvert, "duplicate"},
-    {"POST", "/game/activity/draw", "poolId i, count i, clientEventId s?", DrawPrizes},
-    {"GET", "/game/activity/draw-records", "pageNum i?, pageSize i?, activityCode s?", Records},
-    {"GET", "/game/activity/sr-conditions", "activityCode s", SrConditions},
-};
-
 }  // namespace
 
 std::span<const Endpoint> DrawEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/activity/list", "", Activities},
+        {"GET", "/game/activity/status", "activityCode s", DrawStatus},
+        {"POST", "/game/activity/watch", "activityCode s, clientEventId s", Watch},
+        {"POST", "/game/activity/claim-free-ticket", "activityCode s, clientEventId s?", ClaimFreeTicket},
+        {"POST", "/game/activity/report-ad", "activityCode s, clientEventId s", ReportAdvert, "duplicate"},
+        {"POST", "/game/activity/draw", "poolId i, count i, clientEventId s?", DrawPrizes},
+        {"GET", "/game/activity/draw-records", "pageNum i?, pageSize i?, activityCode s?", Records},
+        {"GET", "/game/activity/sr-conditions", "activityCode s", SrConditions},
+    };
+    return table;
 }
 
 }  // namespace localserver

@@ -58,16 +58,15 @@ json::value CompleteVideo(Call& call) {
             {"processedAt", Moment(now)}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/energy/status", "", EnergyView},
-    {"POST", "/game/energy/settle", "clientEventId s", EnergyView, EachCounts},
-    {"POST", "/game/energy/video/complete", "clientEventId s, completed b, videoId s?", CompleteVideo},
-};
-
 }  // namespace
 
 std::span<const Endpoint> EnergyEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/energy/status", "", EnergyView},
+        {"POST", "/game/energy/settle", "clientEventId s", EnergyView, EachCounts},
+        {"POST", "/game/energy/video/complete", "clientEventId s, completed b, videoId s?", CompleteVideo},
+    };
+    return table;
 }
 
 Count FullEnergy(const World& world, const Player& player) {

@@ -36,15 +36,14 @@ json::value UpgradeEquipment(Call& call) {
     return {{"playerId", call.player.id}, {"slot", slot}, {"slotLevel", level}, {"type", type}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/equipment/level", "playerId i?", Equipment},
-    {"POST", "/game/equipment/upgrade", "slot i, type i", UpgradeEquipment},
-};
-
 }  // namespace
 
 std::span<const Endpoint> EquipmentEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/equipment/level", "playerId i?", Equipment},
+        {"POST", "/game/equipment/upgrade", "slot i, type i", UpgradeEquipment},
+    };
+    return table;
 }
 
 const Player& Somebody(const Call& call, Player& stranger) {

@@ -40,16 +40,15 @@ json::value OpenFashionBox(Call& call) {
             {"fashionCount", count}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/fashion/current", "playerId i?", Fashion},
-    {"POST", "/game/fashion/change", "fashionId i", ChangeFashion},
-    {"POST", "/game/fashion/use_unlock_item", "", OpenFashionBox},
-};
-
 }  // namespace
 
 std::span<const Endpoint> FashionEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/fashion/current", "playerId i?", Fashion},
+        {"POST", "/game/fashion/change", "fashionId i", ChangeFashion},
+        {"POST", "/game/fashion/use_unlock_item", "", OpenFashionBox},
+    };
+    return table;
 }
 
 json::object FashionView(const World& world, const Player& player) {

@@ -90,15 +90,14 @@ json::value UnlockByShards(Call& call) {
             {"friendRarity", wanted->Text("Rarity")}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/friend/catalog", "", Catalog},
-    {"POST", "/game/friend/unlock-by-fragment", "itemCode s, friendId i?", UnlockByShards},
-};
-
 }  // namespace
 
 std::span<const Endpoint> FriendCatalogEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/friend/catalog", "", Catalog},
+        {"POST", "/game/friend/unlock-by-fragment", "itemCode s, friendId i?", UnlockByShards},
+    };
+    return table;
 }
 
 }  // namespace localserver

@@ -65,15 +65,14 @@ json::value SendGift(Call& call) {
     return view;
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/friend/gift/preview", "relationId i, itemCode s", PreviewGift},
-    {"POST", "/game/friend/gift/send", "relationId i, itemCode s, quantity i", SendGift},
-};
-
 }  // namespace
 
 std::span<const Endpoint> FriendGiftEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/friend/gift/preview", "relationId i, itemCode s", PreviewGift},
+        {"POST", "/game/friend/gift/send", "relationId i, itemCode s, quantity i", SendGift},
+    };
+    return table;
 }
 
 }  // namespace localserver

@@ -110,18 +110,17 @@ json::value CollideByHand(Call& call) {
             {"zone2Remaining", PendingD(call.player, Relation::Right)}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/friend/placement_tree", "", PlacementTree},
-    {"GET", "/game/friend/friend_downlines", "", Roster},
-    {"GET", "/game/friend/relation/{playerId}", "playerId s", RelationTo},
-    {"POST", "/game/friend/{relationId}/zone", "relationId i, zone i", SetZone},
-    {"POST", "/game/friend/d-collision", "", CollideByHand},
-};
-
 }  // namespace
 
 std::span<const Endpoint> FriendEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/friend/placement_tree", "", PlacementTree},
+        {"GET", "/game/friend/friend_downlines", "", Roster},
+        {"GET", "/game/friend/relation/{playerId}", "playerId s", RelationTo},
+        {"POST", "/game/friend/{relationId}/zone", "relationId i, zone i", SetZone},
+        {"POST", "/game/friend/d-collision", "", CollideByHand},
+    };
+    return table;
 }
 
 const Row& Character(const World& world, const Relation& relation) {

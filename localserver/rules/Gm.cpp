@@ -94,20 +94,19 @@ json::value SetWeakness(Call& call) {
             {"applied", call.values}};
 }
 
-constexpr Endpoint Table[] = {
-    {"POST", "/game/gm/task/advance", "command s", AdvanceTask},
-    {"POST", "/game/gm/stage/clear", "sceneId i, level i", ClearStage},
-    {"POST", "/game/gm/management/level", "level i", SetShopLevel},
-    {"POST", "/game/gm/stage/unlock", "level i", SetStageLevel},
-    {"POST", "/game/gm/mail/test", "typeIdentifier s?, count i", SendTestMail},
-    {"POST", "/game/gm/life/weakness",
-     "lifeRemainingSeconds i?, weaknessElapsedSeconds i?, resetLoseDownlineMark b, revive b", SetWeakness},
-};
-
 }  // namespace
 
 std::span<const Endpoint> GmEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"POST", "/game/gm/task/advance", "command s", AdvanceTask},
+        {"POST", "/game/gm/stage/clear", "sceneId i, level i", ClearStage},
+        {"POST", "/game/gm/management/level", "level i", SetShopLevel},
+        {"POST", "/game/gm/stage/unlock", "level i", SetStageLevel},
+        {"POST", "/game/gm/mail/test", "typeIdentifier s?, count i", SendTestMail},
+        {"POST", "/game/gm/life/weakness",
+         "lifeRemainingSeconds i?, weaknessElapsedSeconds i?, resetLoseDownlineMark b, revive b", SetWeakness},
+    };
+    return table;
 }
 
 }  // namespace localserver

@@ -103,16 +103,15 @@ json::value Worship(Call& call) {
             {"coinBalanceAfter", Owned(player, item::Coin)}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/rank/list", "rankCode s?", RankList},
-    {"GET", "/game/rank/detail", "playerId i, rankCode s?", RankDetail},
-    {"POST", "/game/rank/worship", "playerId i, listType s?", Worship},
-};
-
 }  // namespace
 
 std::span<const Endpoint> LeaderboardEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/rank/list", "rankCode s?", RankList},
+        {"GET", "/game/rank/detail", "playerId i, rankCode s?", RankDetail},
+        {"POST", "/game/rank/worship", "playerId i, listType s?", Worship},
+    };
+    return table;
 }
 
 }  // namespace localserver

@@ -86,17 +86,16 @@ json::value ClaimMails(Call& call) {
     return results;
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/mail/list", "page_num i, page_size i", Mails},
-    {"POST", "/game/mail/read", "mailIds l", ReadMails},
-    {"POST", "/game/mail/delete", "mailIds l", DeleteMails},
-    {"POST", "/game/mail/claim", "mailIds l", ClaimMails},
-};
-
 }  // namespace
 
 std::span<const Endpoint> MailEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/mail/list", "page_num i, page_size i", Mails},
+        {"POST", "/game/mail/read", "mailIds l", ReadMails},
+        {"POST", "/game/mail/delete", "mailIds l", DeleteMails},
+        {"POST", "/game/mail/claim", "mailIds l", ClaimMails},
+    };
+    return table;
 }
 
 std::string InAllLanguages(const std::string& simplified, const std::string& traditional, const std::string& english) {

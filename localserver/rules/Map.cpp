@@ -240,23 +240,22 @@ json::value NextPersonPrice(Call& call) {
             {"balance", Owned(call.player, item::Coin)}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/scene/list", "", Scenes},
-    {"GET", "/game/scene/{id}/friends", "id i", SceneFriends},
-    {"GET", "/game/scene/{id}/access", "id i", Access},
-    {"GET", "/game/scene/{id}/progress", "id i", SceneProgress},
-    {"POST", "/game/scene/{id}/unlock", "id i", Unlock},
-    {"POST", "/game/scene/{id}/enter", "id i, clientEventId s", EnterGame},
-    {"POST", "/game/scene/minigame-cleared", "matchId s, result s", SettleGame},
-    {"GET", "/game/stage/progress", "", StageProgress},
-    {"POST", "/game/stage/advance", "", AdvanceStage},
-    {"GET", "/game/stage/next-person-price", "", NextPersonPrice},
-};
-
 }  // namespace
 
 std::span<const Endpoint> MapEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/scene/list", "", Scenes},
+        {"GET", "/game/scene/{id}/friends", "id i", SceneFriends},
+        {"GET", "/game/scene/{id}/access", "id i", Access},
+        {"GET", "/game/scene/{id}/progress", "id i", SceneProgress},
+        {"POST", "/game/scene/{id}/unlock", "id i", Unlock},
+        {"POST", "/game/scene/{id}/enter", "id i, clientEventId s", EnterGame},
+        {"POST", "/game/scene/minigame-cleared", "matchId s, result s", SettleGame},
+        {"GET", "/game/stage/progress", "", StageProgress},
+        {"POST", "/game/stage/advance", "", AdvanceStage},
+        {"GET", "/game/stage/next-person-price", "", NextPersonPrice},
+    };
+    return table;
 }
 
 void OpenVenues(World& world, Player& player) {

@@ -61,19 +61,18 @@ json::value Broadcast(Call& call) {
     return nullptr;
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/notice/list", "noticeType i?, pageNum i?, pageSize i?", Notices},
-    {"GET", "/game/notice/{id}", "id i", Notice},
-    {"GET", "/game/vip/notify-login", "", AnnounceVip},
-    {"GET", "/game/god/notify-login", "", AnnounceGod},
-    {"POST", "/game/system/notice", "title s, content s, noticeType s?, priority i?", SendNotice},
-    {"POST", "/game/event/broadcast/{eventType}", "eventType s", Broadcast},
-};
-
 }  // namespace
 
 std::span<const Endpoint> NoticesEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/notice/list", "noticeType i?, pageNum i?, pageSize i?", Notices},
+        {"GET", "/game/notice/{id}", "id i", Notice},
+        {"GET", "/game/vip/notify-login", "", AnnounceVip},
+        {"GET", "/game/god/notify-login", "", AnnounceGod},
+        {"POST", "/game/system/notice", "title s, content s, noticeType s?, priority i?", SendNotice},
+        {"POST", "/game/event/broadcast/{eventType}", "eventType s", Broadcast},
+    };
+    return table;
 }
 
 }  // namespace localserver

@@ -225,25 +225,24 @@ json::value LeaveGame(Call& call) {
     return nullptr;
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/user/profile", "", Profile},
-    {"GET", "/game/user/identity_config", "gender i?", Identities},
-    {"POST", "/game/user/set_identity", "identityCode s", SetIdentity},
-    {"POST", "/game/user/set_nickname", "nickname s", SetNickname},
-    {"POST", "/game/user/tutorial", "tutorialCompleted i, tutorialPoints j?", SetTutorial},
-    {"POST", "/game/user/guide", "guideId s", ReportGuide},
-    {"POST", "/game/logout", "", LeaveGame},
-    {"POST", "/game/player/language", "language s", SetLanguage},
-    {"POST", "/game/archive/save", "label s?", SaveArchive},
-    {"POST", "/game/archive/restore", "archiveId i?", RestoreArchive},
-    {"GET", "/game/vip/levels", "", VipLevels},
-    {"GET", "/game/vip/calculate/{score}", "score i", CalculateVip},
-};
-
 }  // namespace
 
 std::span<const Endpoint> ProfileEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/user/profile", "", Profile},
+        {"GET", "/game/user/identity_config", "gender i?", Identities},
+        {"POST", "/game/user/set_identity", "identityCode s", SetIdentity},
+        {"POST", "/game/user/set_nickname", "nickname s", SetNickname},
+        {"POST", "/game/user/tutorial", "tutorialCompleted i, tutorialPoints j?", SetTutorial},
+        {"POST", "/game/user/guide", "guideId s", ReportGuide},
+        {"POST", "/game/logout", "", LeaveGame},
+        {"POST", "/game/player/language", "language s", SetLanguage},
+        {"POST", "/game/archive/save", "label s?", SaveArchive},
+        {"POST", "/game/archive/restore", "archiveId i?", RestoreArchive},
+        {"GET", "/game/vip/levels", "", VipLevels},
+        {"GET", "/game/vip/calculate/{score}", "score i", CalculateVip},
+    };
+    return table;
 }
 
 }  // namespace localserver

@@ -177,18 +177,17 @@ json::value SubmitQuiz(Call& call) {
             {"promoted", false},   {"reason", ""}};
 }
 
-constexpr Endpoint Table[] = {
-    {"POST", "/game/friend/{relationId}/convert", "relationId i", Convert},
-    {"GET", "/game/star/quiz", "", Quiz},
-    {"POST", "/game/star/quiz/submit", "starLevel i, answers l", SubmitQuiz},
-    {"POST", "/game/star/promote", "", Promote},
-    {"GET", "/game/star/promotion/progress", "", StarProgress},
-};
-
 }  // namespace
 
 std::span<const Endpoint> PromotionEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"POST", "/game/friend/{relationId}/convert", "relationId i", Convert},
+        {"GET", "/game/star/quiz", "", Quiz},
+        {"POST", "/game/star/quiz/submit", "starLevel i, answers l", SubmitQuiz},
+        {"POST", "/game/star/promote", "", Promote},
+        {"GET", "/game/star/promotion/progress", "", StarProgress},
+    };
+    return table;
 }
 
 }  // namespace localserver

@@ -131,15 +131,14 @@ json::value Purchase(Call& call) {
     return answer;
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/shop/items", "", Offers},
-    {"POST", "/shop/purchase", "itemCode s, quantity i", Purchase},
-};
-
 }  // namespace
 
 std::span<const Endpoint> ShopEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/shop/items", "", Offers},
+        {"POST", "/shop/purchase", "itemCode s, quantity i", Purchase},
+    };
+    return table;
 }
 
 }  // namespace localserver

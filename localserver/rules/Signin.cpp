@@ -84,15 +84,14 @@ json::value SignInToday(Call& call) {
             {"rewards", Reward(call.player, rewards)}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/signin/status", "", SignInStatus},
-    {"POST", "/game/signin/signin", "", SignInToday},
-};
-
 }  // namespace
 
 std::span<const Endpoint> SigninEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/signin/status", "", SignInStatus},
+        {"POST", "/game/signin/signin", "", SignInToday},
+    };
+    return table;
 }
 
 }  // namespace localserver

@@ -82,22 +82,22 @@ json::value ReachNode(Call& call) {
     return tasks;
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/story/progress", "chainId s?", Progress},
-    {"POST", "/game/story/progress/checkpoint",
-     "chainId s, storyId s?, configVersion i, stepId s, nodePath s?, lineIndex i?, fromNode s?, choiceKey s?, toNode "
-     "s?, "
-     "eventType s, clientEventId s",
-     Checkpoint, EachCounts},
-    {"POST", "/game/story/node/complete", "chainId s, storyId s?, nodePath s, configVersion i, clientEventId s",
-     CompleteNode, "idempotentHit"},
-    {"POST", "/game/story/node", "node s", ReachNode},
-};
-
 }  // namespace
 
 std::span<const Endpoint> StoryEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/story/progress", "chainId s?", Progress},
+        {"POST", "/game/story/progress/checkpoint",
+         "chainId s, storyId s?, configVersion i, stepId s, nodePath s?, lineIndex i?, fromNode s?, choiceKey s?, "
+         "toNode "
+         "s?, "
+         "eventType s, clientEventId s",
+         Checkpoint, EachCounts},
+        {"POST", "/game/story/node/complete", "chainId s, storyId s?, nodePath s, configVersion i, clientEventId s",
+         CompleteNode, "idempotentHit"},
+        {"POST", "/game/story/node", "node s", ReachNode},
+    };
+    return table;
 }
 
 void FinishStory(World& world, Player& player, const std::string& story) {

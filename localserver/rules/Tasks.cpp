@@ -55,15 +55,14 @@ json::value ClaimTask(Call& call) {
     return answer;
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/task/list", "", Tasks},
-    {"POST", "/game/task/claim", "taskId i, clientEventId s?", ClaimTask},
-};
-
 }  // namespace
 
 std::span<const Endpoint> TasksEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/task/list", "", Tasks},
+        {"POST", "/game/task/claim", "taskId i, clientEventId s?", ClaimTask},
+    };
+    return table;
 }
 
 json::value TaskView(const World& world, const Task& task) {

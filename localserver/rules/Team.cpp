@@ -174,17 +174,16 @@ json::value PromoteStar(Call& call) {
                  {{"itemCode", item::Badge}, {"itemName", NameOf(call.world, item::Badge)}, {"quantity", badges}}}}};
 }
 
-constexpr Endpoint Table[] = {
-    {"GET", "/game/friend/dispatch/active", "", Active},
-    {"POST", "/game/friend/{relationId}/dispatch", "relationId i, dispatchDuration i, sceneId i?", SendOut},
-    {"POST", "/game/friend/{relationId}/dispatch/{dispatchId}/claim", "relationId i, dispatchId s", Claim},
-    {"POST", "/game/friend/{relationId}/promote-star", "relationId i", PromoteStar},
-};
-
 }  // namespace
 
 std::span<const Endpoint> TeamEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"GET", "/game/friend/dispatch/active", "", Active},
+        {"POST", "/game/friend/{relationId}/dispatch", "relationId i, dispatchDuration i, sceneId i?", SendOut},
+        {"POST", "/game/friend/{relationId}/dispatch/{dispatchId}/claim", "relationId i, dispatchId s", Claim},
+        {"POST", "/game/friend/{relationId}/promote-star", "relationId i", PromoteStar},
+    };
+    return table;
 }
 
 // The D that a team has ever made decides the player's rank.

@@ -277,23 +277,23 @@ json::value VideoLibrary(Call& call) {
     return library;
 }
 
-constexpr Endpoint Table[] = {
-    {"POST", "/game/friend/train", "relationId i, itemCode s, topicId i, videoId i", TrainDownline},
-    {"GET", "/game/friend/training/active", "", ActiveTrainings},
-    {"POST", "/game/friend/training/mark-video-watched", "trainingId i, topicId i?, videoId i?", MarkDownlineWatched},
-    {"GET", "/game/training/current", "", CurrentTraining},
-    {"POST", "/game/training/mark-video-watched", "trainingId i", MarkOwnWatched},
-    {"GET", "/game/training/progress", "", OwnProgress},
-    {"GET", "/game/training/topics", "", Topics},
-    {"GET", "/game/training/topics/{topicId}/videos", "topicId i", VideosOfTopic},
-    {"POST", "/game/training/select", "topicId i, videoId i", SelectTraining},
-    {"GET", "/game/training/videos", "", VideoLibrary},
-};
-
 }  // namespace
 
 std::span<const Endpoint> TrainingEndpoints() {
-    return Table;
+    static constexpr Endpoint table[] = {
+        {"POST", "/game/friend/train", "relationId i, itemCode s, topicId i, videoId i", TrainDownline},
+        {"GET", "/game/friend/training/active", "", ActiveTrainings},
+        {"POST", "/game/friend/training/mark-video-watched", "trainingId i, topicId i?, videoId i?",
+         MarkDownlineWatched},
+        {"GET", "/game/training/current", "", CurrentTraining},
+        {"POST", "/game/training/mark-video-watched", "trainingId i", MarkOwnWatched},
+        {"GET", "/game/training/progress", "", OwnProgress},
+        {"GET", "/game/training/topics", "", Topics},
+        {"GET", "/game/training/topics/{topicId}/videos", "topicId i", VideosOfTopic},
+        {"POST", "/game/training/select", "topicId i, videoId i", SelectTraining},
+        {"GET", "/game/training/videos", "", VideoLibrary},
+    };
+    return table;
 }
 
 const Row& NextStar(const Call& call) {

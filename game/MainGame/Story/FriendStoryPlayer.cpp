@@ -72,7 +72,7 @@ const FriendStories* FindStories(std::string_view FriendStories::* column, std::
 
 // ---- Marks on the device, each player's own
 
-ILocalStorage& Storage() {
+ILocalStorage& Marks() {
     return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
 }
 
@@ -81,11 +81,11 @@ std::string OwnKey(std::string_view key) {
 }
 
 bool IsMarked(std::string_view key) {
-    return Storage().GetInt(OwnKey(key)) == 1;
+    return Marks().GetInt(OwnKey(key)) == 1;
 }
 
 void Mark(std::string_view key) {
-    Storage().SetInt(OwnKey(key), 1);
+    Marks().SetInt(OwnKey(key), 1);
 }
 
 std::string DailyKey(std::string_view storyId) {
@@ -231,7 +231,7 @@ void FriendStoryPlayer::Queue(const Rule& rule) {
     StoryRequest request = RequestFor(rule.storyId, rule.tier, rule.priority, rule.gate);
     const auto turnKeys = [rule] {
         if (!rule.oneShotKey.empty()) Mark(rule.oneShotKey);
-        if (!rule.pendingKey.empty()) Storage().DeleteKey(OwnKey(rule.pendingKey));
+        if (!rule.pendingKey.empty()) Marks().DeleteKey(OwnKey(rule.pendingKey));
     };
     request.onStarted = {this, turnKeys};
     request.onStoryEnded = {this, [rule, usual = request.onStoryEnded] { rule.onOver(), usual(), rule.onEnded(); }};

@@ -30,7 +30,7 @@ std::string Printed(const std::optional<GuidanceInstruction>& instruction) {
     return instruction ? fmt::format("{}@{}", EnumName(instruction->type), instruction->targetAnchorId) : "<null>";
 }
 
-GuidanceSolver::Place Whereabouts() {
+GuidanceSolver::Place PlaceNow() {
     const UIManager* panels = UIManager::Instance();
     return {Application::Current().scenes.Active(), panels ? panels->PeekTopmostPage() : ""};
 }
@@ -76,7 +76,7 @@ void TraceStart(const GuidanceRunner::Request& request, const std::string& node,
                            item->taskCode, item->sortOrder, fmt::join(item->triggerEventTypes, ","),
                            item->triggerSceneCode)
              : "<null>";
-    const GuidanceSolver::Place place = Whereabouts();
+    const GuidanceSolver::Place place = PlaceNow();
     Log::Info(
         "[GuideTrace] Start SO(id='{}' scene='{}' page='{}' node='{}' mid='{}') resolvedNode='{}' overrideScene='{}' "
         "item({}) now(scene='{}' page='{}' globalActive={} globalTop='{}')",
@@ -240,7 +240,7 @@ void GuidanceRunner::Reevaluate() {
         Log::Info("[GuideTrace] Reevaluate 被 Global 遮罩阻塞 -> 清屏并挂起重显（tipSuppressedByBlocker=true）");
         return HideTipPanel();
     }
-    const GuidanceSolver::Place place = Whereabouts();
+    const GuidanceSolver::Place place = PlaceNow();
     GuidanceInstruction instruction =
         GuidanceSolver::Solve(*run->task, place, run->targetNode, run->overrideTargetScene);
     instruction.hintKey = HintOf(instruction);  // has news even where the hand stays, as of a venue that has opened
