@@ -11,6 +11,7 @@ ROAD("first-look") {
     player.Picture("map");
     MainGame::MapRoad::TapHouse(player, "中央车站");
     player.See("StoryDialogPanel");
+    while (!player.Has("choice")) player.TapNow("continue").Run(0.2);
     player.Run(3);
     player.Picture("story").ReadStory().See("GetClientWindow");
     player.Run(1);
