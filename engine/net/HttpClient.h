@@ -21,7 +21,8 @@ struct HttpRequest {
     double totalSeconds = 0;    // for the whole exchange; 0: no limit
     double silentSeconds = 30;  // ends a transfer that has come to a standstill
     std::size_t maxBytes = 64 << 20;
-    int redirects = 0;  // how many are followed, for GET and HEAD; other answers come as they are
+    int redirects = 0;           // how many are followed, for GET and HEAD; other answers come as they are
+    bool mayBeSentTwice = true;  // by `Fetch`, as a GET or HEAD; not where the server gives its answer only once
 };
 
 enum class HttpOutcome {

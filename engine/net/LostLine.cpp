@@ -104,7 +104,7 @@ private:
         HttpClient::Id id;
     };
 
-    bool MayBeSentAgain() const { return sent.size() < 2 && IsQuestion(request); }
+    bool MayBeSentAgain() const { return sent.size() < 2 && IsQuestion(request) && request.mayBeSentTwice; }
 
     void Send() {
         HttpRequest sealed = request;

@@ -168,15 +168,23 @@ TEST(LostLine, LetsAQuestionLeaveTwiceAndACommandOnce) {
         client.Answer("good");
         if (!client.ReadRequest().empty()) ++received;
     });
-    for (const auto& [method, outcome] :
-         {std::pair("GET", HttpOutcome::Success), std::pair("POST", HttpOutcome::NoConnection)}) {
+    const struct {
+        const char* method;
+        bool mayBeSentTwice;
+        HttpOutcome outcome;
+    } cases[] = {{"GET", true, HttpOutcome::Success},
+                 {"GET", false, HttpOutcome::NoConnection},
+                 {"POST", true, HttpOutcome::NoConnection}};
+    for (const auto& [method, mayBeSentTwice, outcome] : cases) {
         Phone phone;
         phone.Get(server.Address("http"));
         std::optional<HttpAnswer> answer;
-        phone.application.Start(Ask({.method = method, .url = server.Address("http"), .totalSeconds = 10}, answer));
+        phone.application.Start(
+            Ask({.method = method, .url = server.Address("http"), .totalSeconds = 10, .mayBeSentTwice = mayBeSentTwice},
+                answer));
         EXPECT_EQ(phone.Await(answer).outcome, outcome) << method;
     }
-    EXPECT_EQ(received, 2);
+    EXPECT_EQ(received, 3);
 }
 
 TEST(LostLine, BringsPhonesBackOneByOneAndNotBeforeTheServerWantsThem) {

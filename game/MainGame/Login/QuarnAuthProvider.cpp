@@ -202,9 +202,12 @@ TaskOf<std::optional<HttpError>> QuarnAuthProvider::AskStatus(const HTTPManager&
     const int limit = endpoints->pollTransientRetryLimit;
     Tries tries(1 + std::max(limit, 0));
     while (true) {
-        const std::optional<HttpError> error = co_await Ask(
-            http, {.baseUrl = server.httpUrl, .endpoint = endpoints->BuildLoginStatusEndpoint(pendingSessionId)},
-            status);
+        const std::optional<HttpError> error =
+            co_await Ask(http,
+                         {.baseUrl = server.httpUrl,
+                          .endpoint = endpoints->BuildLoginStatusEndpoint(pendingSessionId),
+                          .mayBeSentTwice = false},  // the tokens may be given once
+                         status);
         if (!error || !MayPass(*error) || tries.IsLast()) co_return error;
         Log::Warning("[QuarnAuthProvider] 状态查询失败，第 {}/{} 次重试：code={}, bizCode={}, {}，session={}",
                      tries.Made(), limit, error->code, error->bizCode, error->message, Masked(pendingSessionId));

@@ -212,7 +212,8 @@ TaskOf<std::optional<HttpError>> HTTPManager::SendRequest(HttpCall call) const {
                         .headers = {{"Content-Type", "application/json; charset=utf-8"}},
                         .body = IsBlank(call.body) ? "" : call.body,
                         .totalSeconds = static_cast<double>(timeoutSeconds),
-                        .maxBytes = 8 << 20};
+                        .maxBytes = 8 << 20,
+                        .mayBeSentTwice = call.mayBeSentTwice};
     request.headers.insert(request.headers.end(), call.headers.begin(), call.headers.end());
     if (FindHeader(request.headers, "X-Request-Id").empty())
         request.headers.emplace_back("X-Request-Id", crypto::NewId());

@@ -49,7 +49,8 @@ struct HttpCall {
     std::string_view target = "<null>";  // what is asked for, for the trace
     // Takes what is wanted out of an accepted answer. False, with the reason, when it is not there.
     std::function<bool(const Json& answer, std::string& error)> read;
-    bool isRedated = false;  // signed again, by the server's clock
+    bool mayBeSentTwice = true;  // as HttpRequest has it
+    bool isRedated = false;      // signed again, by the server's clock
 };
 
 // Sends requests and judges the answers. It repeats only what was refused because the phone's clock is wrong.
