@@ -20,7 +20,8 @@ namespace {
 
 // Three buttons, and two flows over the anchors "a" and "b".
 struct GuideStage : ToolkitStage {
-    Node& screen = Place(R"(<Node anchor="fill">
+    Node& screen =
+        Place(R"(<Node anchor="fill"><Image name="wall" anchor="fill" color="page" hit="false" active="false"/>
         <Button name="one" style="primary" y="400"/><Button name="two" style="primary" y="0"/><Button name="three" style="primary" y="-400"/>
       </Node>)");
     Node *one = screen.Find("one"), *two = screen.Find("two"), *three = screen.Find("three");
@@ -308,6 +309,7 @@ TEST(GuidanceTip, ItsAdviceCoversNoFaceAndNothingThatIsSaid) {
 // On the house next door it would seem to speak of that one.
 TEST(GuidanceTip, ItsAdviceCoversNeitherGoodsNorTheHouseNextDoor) {
     GuideStage stage;
+    stage.screen.Find("wall")->SetActive(true);  // before the town, whose people and signs would count, too
     for (Node* button : {stage.one, stage.three}) button->SetActive(false);
     stage.two->SetSize({300, 300});
     EnsureAnchor(stage.two, "a");
