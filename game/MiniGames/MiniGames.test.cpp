@@ -499,6 +499,14 @@ TEST_F(Venue, AStoryWaitsUntilTheRoundIsOver) {
     stage.Tap("GamePanel/back").See("StoryDialogPanel");
 }
 
+// It can be neither won nor lost behind the page that covers the way.
+TEST_F(Venue, ARoundStandsStillOnTheWayHome) {
+    Start();
+    stage.Tap("GamePanel/home").Run(0.1);
+    for (; stage.App().scenes.Active() == Cafe; stage.Frame()) ASSERT_TRUE(TheGame().IsHeld());
+    stage.See("ZonePanel");
+}
+
 TEST_F(Venue, HomeAndNextLevelTappedTogetherChargeNothing) {
     Start();
     Win(stage, [&] { TheGame().Win(); });

@@ -35,6 +35,7 @@ void MiniGamePanelBase::ShowPausePanel() {
 void MiniGamePanelBase::GoHome() {
     if (ReportFailOnLeave()) EventCenter::Trigger(RoundEvents::FailConfirm);
     ReturnHome();
+    EventCenter::Trigger(MyEventType::GamePause);  // the page that covers the way holds no round by itself
 }
 
 void MiniGamePanelBase::ReturnToStart() {
