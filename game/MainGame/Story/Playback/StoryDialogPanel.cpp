@@ -153,7 +153,7 @@ void StoryDialogPanel::TellLine(const StoryLinePresentedSignal& signal) {
                                : fmt::format("逐字开始 from={} to={}", from, dialogueText->CharacterCount()));
     ShowSpeakerName(speaker);
     UpdateBackground(tags);
-    if (speaker.Art() && bgSlot->CurrentBgId().empty()) bystanders.StepBack();
+    if (speaker.Art()) bystanders.StepBack();
     portraits->Show(speaker, StoryLineRules::ParseFaceTag(tags).value_or(""));
     showcase->HandleShowItemTag(tags);
     if (hiddenSeconds)

@@ -269,10 +269,13 @@ TEST_F(StoryScreens, WhoTalksOnDoesNotBlinkWhenHisPlaceGivesWayToThePageBelow) {
     EXPECT_FALSE(stage.Has("backdrop/cafe"));
 }
 
-TEST_F(StoryScreens, WhoTalksInAPlaceOfHisOwnIsGoneBeforeThePageBelowIsSeen) {
+TEST_F(StoryScreens, WhoTalksInAPlaceOfHisOwnIsNeverSeenWithThoseOnThePageBelow) {
     Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"zsf"});
-    stage.See("GetClientWindow/gaoyuan");
-    Play("@ljh one # bg:咖啡厅");
+    const FigureView& figure = stage.See("GetClientWindow/gaoyuan").As<FigureView>();
+    scripts->Write("hers", "@ljh one # bg:咖啡厅");
+    StoryPlaybackController::Instance()->Play("hers");
+    for (; !stage.Has("portraits/other") || Panel().IsPlayingAnimation(); stage.Frame())
+        ASSERT_TRUE(!stage.Has("portraits/other") || figure.color.alpha == 0) << "both are seen while it fades in";
     stage.Run(1);
     Panel().ClosePage();
     for (; Panel().node.Active(); stage.Frame())
