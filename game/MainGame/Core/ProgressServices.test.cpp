@@ -139,11 +139,13 @@ TEST_F(Services, AGiftInDoubtIsKnownByWhatItAloneHasChanged) {
         std::function<void()> before, meanwhile;
     } cases[] = {
         {"as many are bought", true, [] {}, [&, owned = stage.Owned("02101")] { hold(owned); }},
-        {"an answer pleases him", false, [] {},
+        {"an answer pleases him, and is in doubt for longer", false, [] {},
          [&] {
              DailyChatService& chats = DailyChatService::Current();
              const ChatTopicModel topic = stage.Wait(chats.GetChatTopic(receiver)).data.value().topic;
-             EXPECT_TRUE(stage.Wait(chats.Chat(receiver, topic.topicId, topic.choices.at(0))));
+             stage.server.Cut("/game/friend/{relationId}/chat");
+             Break("/game/friend/chat/topic", 4);
+             chats.Chat(receiver, topic.topicId, topic.choices.at(0));
          }},
         {"another is to follow it", false, [] {}, [&] { EXPECT_FALSE(stage.Wait(give("02102"))) << "one at a time"; }},
         {"the one before is not out of the bag yet", false, [&] { EXPECT_TRUE(stage.Wait(give("02101"))); }, [] {}},

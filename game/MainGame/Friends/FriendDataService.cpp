@@ -2,6 +2,7 @@
 
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Bag/BagDataService.h"
+#include "MainGame/Chat/DailyChatService.h"
 #include "MainGame/Core/FirstWith.h"
 #include "MainGame/Core/Refetches.h"
 #include "MainGame/Friends/FriendRules.h"
@@ -245,9 +246,11 @@ CommandTask<SendGiftResult> FriendDataService::DeliverGift(int32_t relationId, s
     };
     const int32_t before = relation().CurrentMetricValue();
     HeartBefore heart(relationId, before);
-    // The bag tells, unless it has been filled up meanwhile. Then his heart does.
+    // The bag tells, unless it has been filled up meanwhile. Then his heart does, once it is known what an answer has
+    // done to it.
     const auto hasArrived = [&] {
-        return bag.TryGetQty(itemCode) < owned || relation().CurrentMetricValue() > heart.value;
+        const bool isAnswered = !DailyChatService::Current().answers.IsBusy(std::to_string(relationId));
+        return bag.TryGetQty(itemCode) < owned || (isAnswered && relation().CurrentMetricValue() > heart.value);
     };
     auto sent = co_await AskUntilKnown(
         NoHub, [&](auto& hub) { return hub.friends.SendGift(relationId, itemCode, quantity); },
