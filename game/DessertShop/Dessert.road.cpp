@@ -1,5 +1,6 @@
 #include "DessertShop/Dessert.road.h"
 
+#include "MainGame/Common/NodeSearch.h"
 #include "tour/Road.h"
 
 using namespace DessertRoad;
@@ -47,7 +48,12 @@ ROAD("dessert") {
     player.Run(0.3);
     player.Picture("level-up").Tap("vacancy2").Picture("menu").Tap("Grid_02/claim").See("BaseUnlockTipPanel");
     player.CheckEqual(player["BaseUnlockTipPanel/price"].Text(), "+6" + GetText("/份"), "the price of a latte");
-    player.Picture("new-dessert").Tap("go").Gone("BaseUnlockTipPanel");
+    player.Picture("new-dessert");
+    player.Check(MainGame::ScreenBox(player["领取成功"].node)
+                     .Intersection(MainGame::ScreenBox(player["BaseUnlockTipPanel/dessert"].node))
+                     .Empty(),
+                 "the toast leaves it free");
+    player.Tap("go").Gone("BaseUnlockTipPanel");
     Cook(player, 1);
     Sell(player, 6);
 
