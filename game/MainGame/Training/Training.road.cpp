@@ -1,5 +1,6 @@
 #include "MainGame/Training/Training.road.h"
 
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazerove/SignalBus.h"
 #include "localserver/State.h"
@@ -69,6 +70,8 @@ void TakeQuiz(Player& player) {
     player.Picture("question");
     AnswerStarQuiz(player, "ttttt");
     player.Picture("answered").Tap("TrainChoicePopupWindow/btn_submit").SeeToast("答对").Picture("failed");
+    player.Check(ScreenBox(player["答对"].node).Intersection(ScreenBox(player["statement"].node)).Empty(),
+                 "the toast leaves the next question free");
     player.Check(player.Account()["starLevel"] == engine::Json(3), "no star for that");
     player.Tap("TrainChoicePopupWindow/close").Gone("TrainChoicePopupWindow").Tap("promote");
     PassStarQuiz(player);
