@@ -404,10 +404,11 @@ TEST_F(Venue, AWinThatWasPaidIsNeverCalledLostHoweverLongTheLineIsAway) {
     const size_t toasts = stage.Toasts().size();
     stage.See("WinPanel/网络不稳，本局奖励稍后补发", 20);
     stage.Run(3);
-    EXPECT_EQ(stage.Toasts().size(), toasts) << "the window has said it";
     stage.Suspend(2h);
     stage.server.ForgetTroubles();
-    stage.SeeToast("上一局的奖励已到账", 30);
+    stage.See("WinPanel/preview", 30);
+    stage.Run(3);
+    EXPECT_EQ(stage.Toasts().size(), toasts) << "the window says it all";
     EXPECT_EQ(Results(), "5win ");
 }
 

@@ -178,9 +178,7 @@ Task MatchService::Follow(std::shared_ptr<Match> match, Command<GameMatchSettleR
     match->isShown = false;
     settled(*match);
     if (match->Result() != MatchResult::Win) co_return;
-    const bool isVoid = match->Now() == Match::State::Void;
-    if (!match->isShown || (match->isOverdue && !isVoid))
-        ToastInTurn(isVoid ? "本局成绩未能记录" : "上一局的奖励已到账");
+    if (!match->isShown) ToastInTurn(match->Now() == Match::State::Void ? "本局成绩未能记录" : "上一局的奖励已到账");
 }
 
 // ---- Progress
