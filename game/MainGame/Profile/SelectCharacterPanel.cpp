@@ -267,7 +267,7 @@ Task SelectCharacterPanel::StartFirstEntryGuide() {
     if (!Panels::Get(PanelType::GuideOverlayPanel))
         co_return Log::Warning("[SelectCharacterPanel] 引导遮罩面板预载失败，跳过首次进入引导");
 
-    male->SetOnSilently(false);  // so that there is something to choose
+    male->SetOnSilently(false);  // also if he was quicker: there must be something to choose
     GuideOverlayPanel::StartFlow(ForceGuideFlowId);
     co_await Until([guide] { return !guide->IsRunning(); });
     if (!female->On()) male->SetOnSilently(true);

@@ -17,6 +17,7 @@ inline void ReadRebirthComic(Tour::Player& player) {
 // From the end of the login until he may choose freely.
 inline void ReachCharacterChoice(Tour::Player& player) {
     ReadRebirthComic(player);
+    player.Check(!player.See("male").As<engine::Toggle>().On(), "he is not chosen before the guide asks");
     player.See("每个角色都有自己的本事，点头像看看");
     player.Tap("hole").See("在这里选性别，进入小镇之前随时能换");
     player.Tap(Tour::MiddleOf(player["female"].node)).Gone("GuideOverlayPanel");
