@@ -293,6 +293,29 @@ TEST(GuideChains, TheOutfitsWaitForNoCandleOnceEveryTaskIsDone) {
     stage.LogInAs(Rich).See("EquipAndFashionIntroPanel", 10);
 }
 
+TEST(GuideChains, TheOutfitsAreNotPutAwayBeforeTheirGiftHasArrived) {
+    Career stage;
+    stage.Forget(Rich, "装备时装引导");
+    stage.Arrange(Rich, [](auto&, Account& rich) {
+        rich.guideIds = {"dCompensate"};
+        rich.mails.push_back({.id = 1,
+                              .typeIdentifier = "fashion_gift",
+                              .attachment = {{"02501", 1}},
+                              .expiresAt = rich.mails[0].expiresAt});
+    });
+    stage.LogInAs(Rich).Await("the introduction", [&] { return NextPrompt(stage).has_value(); });
+    GuideRoad::Attend(stage, [&](const Prompt& prompt) {
+        if (prompt.name != "装备时装引导/邮箱领取/点击领取") return false;
+        stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
+        prompt.answer();
+        stage.Run(60);
+        EXPECT_FALSE(stage.Has("EquipAndFashionVideoPanel") || stage.Has("都收好了！"));
+        stage.server.ForgetTroubles();
+        stage.See("GetRareItemWindow");
+        return true;
+    });
+}
+
 TEST(GuideChains, OfTwoThatAreDueOneWaitsForTheOthersEnd) {
     Career stage;
     stage.Forget(Rich, "D引导");
