@@ -14,7 +14,7 @@
 
 namespace MusicSword {
 
-// The figures above the stage, the song's name before it sounds, and on the first level how the sword is moved.
+// The figures above the stage, and on the first level how the sword is moved.
 class GamePanel : public MiniGamePanelBase {
 public:
     // For buttons of its own screen; the gym's has the shared pause panel in their place.
@@ -24,14 +24,13 @@ public:
         RequestRound(*this, {this, [] { EventCenter::Trigger(MyEventType::GameStart); }});
     }
 
-    DESCRIBE(GamePanel, MiniGamePanelBase, gameManager, scoreText, missCountText, timerText, targetBar, targetReached,
-             scoreParticle, bgNode, lap, songCard, songTitle, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration,
-             tipSwipeThreshold, OnPauseButtonClicked, OnResumeButtonClicked, OnRestartButtonClicked)
+    DESCRIBE(GamePanel, MiniGamePanelBase, gameManager, scoreText, missCountText, timerText, targetBar, scoreParticle,
+             bgNode, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration, tipSwipeThreshold, OnPauseButtonClicked,
+             OnResumeButtonClicked, OnRestartButtonClicked)
 
 protected:
     void OnStart() override {
         missColor = missCountText->color;
-        if (lap) lapColor = lap->color;
         if (!gameManager) return;  // no gym around it
         gameManager->GameStateChanged.Add({this, &GamePanel::OnGameStateChanged});
         gameManager->ScoreChanged.Add({this, &GamePanel::OnScoreChanged});
@@ -57,13 +56,9 @@ private:
     void OnGameStateChanged(GameState state) {
         Log::Info("[GamePanel] 游戏状态变化: {}", EnumName(state));
         if (state == GameState::Idle) {
-            tipShownThisRound = titleShownThisRound = false;
-            ShowWhetherWon(false);
+            tipShownThisRound = false;
             HideTipImmediate();
-            Tweens::Current().Kill(*songCard);
-            songCard->SetAlpha(0);
         }
-        if (state == GameState::Preparing && First(titleShownThisRound)) AnnounceSong();
         if (state == GameState::Playing && gameManager->CurrentLevel() == 1 && !tipShownThisRound) ShowIntroTip();
         state == GameState::Paused ? handTween.Pause() : handTween.Resume();
         if (!gameManager->IsUnderWay()) return;
@@ -81,11 +76,6 @@ private:
         HideTipImmediate();
     }
 
-    void AnnounceSong() {
-        songTitle->SetKey(gameManager->Track()->title);
-        Sequence().Append(FadeTo(*songCard, 1, 0.25f)).Interval(1.9f).Append(FadeTo(*songCard, 0, 0.5f));
-    }
-
     // ---- Figures
 
     void RefreshScoreUI() {
@@ -98,15 +88,7 @@ private:
 
     void RefreshTimerUI() {
         const auto seconds = static_cast<int32_t>(gameManager->CurrentGameState().elapsedTime);
-        if (!Changes(shownSeconds, seconds)) return;
-        timerText->SetText(Format("Time: {0}s", seconds));
-        if (lap) lap->SetFill(1 - static_cast<float>(seconds) / std::max(gameManager->RoundSeconds(), 1.0f));
-    }
-
-    // From there on he plays for the joy of it. The ring lies in the middle, where he sees it without looking up.
-    void ShowWhetherWon(bool isWon) {
-        if (targetReached) targetReached->SetAlpha(isWon ? 1 : 0);
-        if (lap) lap->SetColor(isWon ? scoreText->color : lapColor);
+        if (Changes(shownSeconds, seconds)) timerText->SetText(Format("Time: {0}s", seconds));
     }
 
     // Grows, and comes back.
@@ -116,9 +98,8 @@ private:
         return pop.Append(ScaleTo(what, scale, up)).Append(ScaleTo(what, 1, down).SetEase(back));
     }
 
-    void OnScoreChanged(int32_t score) {
+    void OnScoreChanged(int32_t) {
         RefreshScoreUI();
-        if (gameManager->ScoreTarget > 0 && score >= gameManager->ScoreTarget) ShowWhetherWon(true);
         scoreText->node.SetScale(1);
         Pop(scoreText->node, 1.2f, 0.2f, 0.2f);
         if (bgNode) Pop(*bgNode, 1.05f, 0.1f, 0.15f, Ease::InQuad);
@@ -175,18 +156,16 @@ private:
     static constexpr float HandWay = 200;
 
     Ref<MusicSwordManager> gameManager;
-    Ref<Label> scoreText, missCountText, timerText, songTitle;
+    Ref<Label> scoreText, missCountText, timerText;
     Ref<ProgressBar> targetBar;
     Ref<Particles> scoreParticle;
     Ref<Node> bgNode, loading;
-    Ref<Image> lap;            // round the record: what is left of the song
-    Ref<Image> targetReached;  // shines until the next round
-    Ref<CanvasGroup> songCard, tipCanvasGroup;
+    Ref<CanvasGroup> tipCanvasGroup;
     float tipHideDelay = 0.5f, tipFadeDuration = 0.5f, tipSwipeThreshold = 0.04f;
 
-    Color missColor, lapColor;
+    Color missColor;
     int32_t shownSeconds = -1;
-    bool tipShownThisRound = false, titleShownThisRound = false;
+    bool tipShownThisRound = false;
     std::optional<float> tipBaseX;  // while the hint waits for a swipe
     Tween tipTween, handTween, missPop;
 };

@@ -400,19 +400,6 @@ TEST_F(GymRound, TheFirstSongIsLostByWaggingAndWonByASlowHandThatBeginsLate) {
     EXPECT_EQ(TheGame().State(), GameState::Victory) << TheGame().Score();
 }
 
-TEST_F(GymRound, AScoreThatWinsShinesUntilTheNextRound) {
-    Begin(1);
-    const auto shines = [&] { return stage["GamePanel/gold"].As<Image>().color.alpha > 200; };
-    Cut(stage, 1);
-    EXPECT_FALSE(shines());
-    CutUntil(stage, [] { return TheGame().Score() >= TheGame().ScoreTarget; });
-    stage.Run(3);
-    EXPECT_TRUE(shines());
-    EventCenter::Trigger(MyEventType::GameStart);
-    stage.Run(0.1);
-    EXPECT_FALSE(shines());
-}
-
 TEST_F(GymRound, TheHintsHandRestsInAPause) {
     Begin(1);
     stage.See("tip");
