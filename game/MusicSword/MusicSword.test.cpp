@@ -574,11 +574,7 @@ TEST_F(GymRound, ABlockOutsideTheSongFallsAndIsJudgedLikeAnyOther) {
     const auto extra = spawner.ActiveBlocks().back();
     EXPECT_EQ(extra.due.beat.beatType, 0) << "for a type without a pool";
     EXPECT_EQ(std::ranges::max(Heights()), Heights().back());
-    const auto opacity = [&] { return extra.view->node.FindDeep("body")->Get<CanvasGroup>()->Alpha(); };
-    EXPECT_EQ(opacity(), 0) << "behind the score";
-    stage.Run(TheGame().Config().blockMoveDuration * 0.35);
-    EXPECT_EQ(opacity(), 1);
-    stage.Run(TheGame().Config().blockMoveDuration * 0.65 + 0.2);
+    stage.Run(TheGame().Config().blockMoveDuration + 0.2);
     EXPECT_EQ(std::ranges::count(spawner.ActiveBlocks(), extra.id, &MusicBlockSpawner::ActiveBlock::id), 0);
     const GameStateData& state = TheGame().CurrentGameState();
     EXPECT_EQ(state.totalBlocksHit + state.missCount + std::ssize(spawner.ActiveBlocks()), spawner.BlocksSpawned());

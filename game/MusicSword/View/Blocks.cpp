@@ -34,26 +34,15 @@ void MusicBlockView::SetSplitParams(float horizontalSpeed, float verticalSpeed, 
     shatterParams.splitRecycleDelay = recycleDelay;
 }
 
-void MusicBlockView::ShowApproach(float share, float fallen) {
-    constexpr float Lamps = 1.9f, Emerging = 0.5f;  // the score covers what is above the lamps
-    body->SetAlpha(std::clamp((fallen - Lamps) / Emerging, 0.0f, 1.0f));
-    body->node.SetScale(glm::mix(0.55f, 1.0f, std::min(share, 1.0f)));
-}
-
 void MusicBlockView::ShowPieces(std::optional<BlockShatterType> of) {
     const bool halves = of == BlockShatterType::Split || of == BlockShatterType::Custom;
     const bool fragments = of == BlockShatterType::Explode;
     rootNode->SetActive(!halves && !fragments);
     for (Node* half : {leftHalf.Get(), rightHalf.Get()}) {
         half->SetActive(halves);
-        FlyApart(*half, {0, 0}, 0);
+        half->SetAnchoredPosition({0, 0});
     }
     explodeFragments->SetActive(fragments);
-}
-
-void MusicBlockView::FlyApart(Node& piece, glm::vec2 velocity, float degreesPerSecond) const {
-    piece.SetAnchoredPosition(velocity * shatterTimer);
-    piece.SetAngle(degreesPerSecond * shatterTimer);
 }
 
 void MusicBlockView::PlayShatterAnimation() {
@@ -73,24 +62,20 @@ void MusicBlockView::PlayShatterAnimation() {
 }
 
 bool MusicBlockView::Shatter(float seconds) {
-    constexpr float Tumble = 540;  // degrees a second
     shatterTimer += seconds;
     const auto left = [this](float duration) { return 1 - std::clamp(shatterTimer / duration, 0.0f, 1.0f); };
-    const float fading = std::min(1.0f, 2 * left(GetMaxRecycleDelay()));
+    const glm::vec2 apart(shatterParams.splitHorizontalSpeed, shatterParams.splitVerticalSpeed);
     switch (shatterType) {
         case BlockShatterType::Split:
-            FlyApart(*leftHalf, {-shatterParams.splitHorizontalSpeed, shatterParams.splitVerticalSpeed}, Tumble / 3);
-            FlyApart(*rightHalf, {shatterParams.splitHorizontalSpeed, shatterParams.splitVerticalSpeed}, -Tumble);
-            body->SetAlpha(fading);
+            leftHalf->SetAnchoredPosition(glm::vec2(-apart.x, apart.y) * shatterTimer);
+            rightHalf->SetAnchoredPosition(apart * shatterTimer);
             break;
         case BlockShatterType::Explode:
             for (size_t i = 0; i < explodeVelocities.size(); ++i)
-                FlyApart(*explodeFragments->Children()[i], explodeVelocities[i], -explodeVelocities[i].x);
-            body->SetAlpha(fading);
+                explodeFragments->Children()[i]->SetAnchoredPosition(explodeVelocities[i] * shatterTimer);
             break;
         case BlockShatterType::Dissolve:
             body->SetAlpha(left(shatterParams.dissolveDuration));
-            body->node.SetScale(2 - left(shatterParams.dissolveDuration));
             break;
         case BlockShatterType::Shrink:
             body->node.SetScale({glm::vec2(left(shatterParams.shrinkDuration)), 1});
@@ -289,9 +274,8 @@ void MusicBlockSpawner::Place(ActiveBlock& block) const {
     const float falling = std::clamp(static_cast<float>(motionTime - block.spawnTime), 0.0f, config.blockMoveDuration);
     Node& node = block.view->node;
     block.previousY = node.WorldPosition().y;
-    const float fallen = falling * BlockFallSpeed();
-    node.SetWorldPosition({block.due.positionX, worldTopY - fallen, gameAreaRoot->WorldPosition().z});
-    block.view->ShowApproach(falling / (block.due.hitTime - block.due.spawnTime), fallen);
+    node.SetWorldPosition(
+        {block.due.positionX, worldTopY - falling * BlockFallSpeed(), gameAreaRoot->WorldPosition().z});
 }
 
 void MusicBlockSpawner::AdvanceShatters(float seconds) {

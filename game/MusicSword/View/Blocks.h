@@ -13,9 +13,6 @@ public:
     void Reset() override;
     void ApplyType(const MusicBlockTypeSO& type, const MusicSwordConfigSO& config);
     void SetSplitParams(float horizontalSpeed, float verticalSpeed, float recycleDelay);  // until the next type
-    // On its way to the sword, of which this is the share and the length so far: it comes out from behind the lamps,
-    // and grows as it comes nearer.
-    void ShowApproach(float share, float fallen);
 
     void PlayShatterAnimation();
     bool Shatter(float seconds);  // moves it on; false once it is over
@@ -25,7 +22,6 @@ public:
 
 private:
     void ShowPieces(std::optional<BlockShatterType> of);  // none: the whole block
-    void FlyApart(Node& piece, glm::vec2 velocity, float degreesPerSecond) const;
 
     Ref<CanvasGroup> body;  // above all pieces
     Ref<Node> rootNode, leftHalf, rightHalf;
