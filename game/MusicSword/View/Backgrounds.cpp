@@ -197,10 +197,9 @@ void PaletteBackgroundController::ShowTransition(float share) {
               shownColors[i] = glm::mix(fromColors[i], targetColors[i], glm::clamp(share, 0.0f, 1.0f)));
 }
 
-// The milestones go with the score, which a pause or a revival keeps.
 void PaletteBackgroundController::OnGameStateChanged(GameState state) {
+    if (state == GameState::Idle || state == GameState::Playing) lastScoreMilestone = 0;
     if (state == GameState::Idle) {
-        lastScoreMilestone = 0;
         RandomizePalette();
         Debug("Idle → 随机切换到 {}", EnumName(currentPalette));
     } else if (state == GameState::Playing) {
