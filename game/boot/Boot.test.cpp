@@ -52,34 +52,6 @@ TEST(Start, LeadsToTheGameAndBringsWhatItWants) {
     EXPECT_EQ(stage.log.Count(Severity::Info, "当前服务器: <RuntimeInstance>（来源: 构造入参）"), 1u);
 }
 
-TEST(Start, CountsWhatItBringsOnce) {
-    GameStage stage;
-    const auto start = [&] {
-        std::vector<int> read;
-        stage.server.Delay("*", 1s, 99);
-        stage.RunUntil([&] {
-            int percent = 0;
-            if (const std::string text = stage.Has("progress") ? stage["progress"].Text() : "";
-                std::sscanf(text.c_str(), "正在准备资源 %d%%", &percent) == 1)
-                read.push_back(percent);
-            return stage.App().scenes.Active() == UpdateScene::NextScene;
-        });
-        ASSERT_GT(read.size(), 0u);
-        EXPECT_TRUE(std::ranges::is_sorted(read));
-        EXPECT_LE(read.back(), 100);
-    };
-    start();
-    const std::shared_ptr<engine::Files> device = stage.App().Service<ReZazerove::Installation>().files;
-    stage.Close();
-    for (const std::string& file : device->List("assets", "*.bundle"))
-        if (file.find("outfits-") != file.npos)  // damaged: it seems to be there, and comes anew
-            device->Write(file, std::string(device->Size(file), 'x'));
-        else
-            device->Delete(file);
-    stage.Restart();
-    start();
-}
-
 TEST(Start, ShowsWithoutAGapThatItWaits) {
     GameStage stage;
     stage.server.Delay("*", 1s, 99);
@@ -258,15 +230,21 @@ TEST(Start, BringsNewTablesOverAnySlowLine) {
     EXPECT_EQ(starts, 3);
 }
 
-TEST(Start, SaysWhatStopsItAndGoesOnWhenThatIsOver) {
+TEST(Start, SaysWhatStopsItAndStaysStoppedUntilItIsStartedAnew) {
     GameStage stage;
     stage.server.SetMaintenance("小镇正在打扫，六点开门。");
-    stage.See("小镇正在打扫，六点开门。");
-    stage.server.SetMaintenance("");
     stage.server.SetForcedUpdate("有新版本了。", "https://example.com/town");
-    stage.Tap("retry").See("有新版本了。");
-    stage.Tap("update-button");
-    EXPECT_EQ(stage.Device().links, std::vector<std::string>{"https://example.com/town"});
+    stage.See("小镇正在打扫，六点开门。");
+    EXPECT_FALSE(stage.Has("update-button"));
+    stage.server.SetMaintenance("");
+    EXPECT_FALSE(Arrives(stage));
+    stage.Close();
+    stage.Restart();
+    stage.See("有新版本了。");
+    for (size_t taps = 1; taps <= 2; ++taps) {
+        stage.Tap("update-button");
+        EXPECT_EQ(stage.Device().links, std::vector<std::string>(taps, "https://example.com/town"));
+    }
     EXPECT_TRUE(stage.Has("有新版本了。"));
 }
 
@@ -276,29 +254,17 @@ TEST(Start, OpensWebPagesAndTheStoreButNoStrangeLinks) {
         GameStage stage;
         stage.server.SetForcedUpdate("有新版本了。", link);
         stage.Tap("update-button");
-        const bool opens = !link.starts_with("mailto");
-        EXPECT_EQ(stage.Device().links.size(), opens) << link;
-        stage.See(opens ? "有新版本了。" : "更新页面没能打开，请到应用商店更新游戏。");
+        EXPECT_EQ(stage.Device().links.size(), !link.starts_with("mailto")) << link;
     }
 }
 
-TEST(Start, WithoutAServerItTriesTenTimesAndThenAsks) {
+TEST(Start, WithoutAServerItTriesTenTimesAndThenStops) {
     GameStage stage;
     stage.server.Cut("/game/resource/folder", 2 * 10);  // a question that is lost leaves twice
-    stage.See("网络还没有准备好，正在重试（2/10）…");
+    stage.See("正在前往小镇…");
     stage.See("网络请求失败");
     EXPECT_NEAR(stage.Now(), 9 * 1.5, 3);
-    stage.Tap("retry");
-    EXPECT_TRUE(Arrives(stage));
-}
-
-TEST(Start, SaysNoLongerThatThereIsNoNetwork) {
-    GameStage stage;
-    stage.server.Cut("/game/resource/folder", 2);
-    stage.server.Delay("/files/update.json", 3s);
-    stage.See("网络还没有准备好，正在重试（2/10）…");
-    stage.See("正在前往小镇…");
-    EXPECT_TRUE(Arrives(stage));
+    EXPECT_FALSE(Arrives(stage)) << "although there is a network now";
 }
 
 TEST(Start, GivesUpOnASlowServerAndAsksAgain) {
@@ -311,8 +277,7 @@ TEST(Start, GivesUpOnASlowServerAndAsksAgain) {
 TEST(Start, SpeaksTheLanguageOfLastTime) {
     GameStage stage({.language = "en-US"});
     stage.server.HideFile("update.json");
-    EXPECT_EQ(stage.See("retry").Text(), "Try again");
-    EXPECT_TRUE(stage["message"].Text().starts_with("The network request failed"));
+    stage.See("The network request failed");
 }
 
 TEST(Start, WithoutAManifestItStops) {

@@ -109,8 +109,7 @@ Task OssResourceUrlBootstrap::WarmUpAsync(bool force) const {
     CatalogRemoteUrlBridge::Current().ClearReportedFailures();
 }
 
-Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds,
-                                                   std::function<void(int)> failed) const {
+Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds) const {
     const std::shared_ptr<OssResourceUrlService> directory = EnsureInstalled();
     const int attempts = std::max(1, maxAttempts);
     Tries tries(attempts);
@@ -124,7 +123,6 @@ Task OssResourceUrlBootstrap::WarmUpWithRetryAsync(int maxAttempts, double retry
         if (tries.IsLast()) break;
         OssLog::Warn(Format("渠道目录拉取失败（第 {0}/{1} 次），{2:F1}s 后重试——iOS 首次联网需先通过系统网络授权弹窗",
                             attempt, attempts, retryIntervalSeconds));
-        if (failed) failed(attempt);
     } while (co_await tries.Again(retryIntervalSeconds));
     if (!directory->LastLoadSucceeded()) OssLog::Error(Format("渠道目录拉取重试 {0} 次仍失败", attempts));
     CatalogRemoteUrlBridge::Current().ClearReportedFailures();

@@ -69,10 +69,8 @@ struct OssResourceUrlBootstrap {
     std::shared_ptr<OssResourceUrlService> EnsureInstalled() const;
     Task WarmUpAsync(bool force) const;
     Task RetryAsync() const { return WarmUpAsync(true); }
-    // At a first start the player may still be asked whether the game may use the network. `failed` hears the number of
-    // each attempt that another one follows.
-    Task WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds,
-                              std::function<void(int)> failed = nullptr) const;
+    // At a first start the player may still be asked whether the game may use the network.
+    Task WarmUpWithRetryAsync(int maxAttempts, double retryIntervalSeconds) const;
     static OssResourceUrlService::Resolved TryResolve(std::string_view fileName);
 };
 

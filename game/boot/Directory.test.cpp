@@ -106,7 +106,7 @@ TEST_F(Directory, SaysThatItGivesUpAlsoWhenItsServerWantsToBeLeftAlone) {
     const auto command = [](std::string url) -> Task { co_await Fetch({.method = "POST", .url = url}); };
     Finish(command(server.Address("http")));
     bridge.Install(directory);
-    Finish(OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(10, 1.5, {}));
+    Finish(OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(10, 1.5));
     EXPECT_EQ(log.Count(Severity::Error, "渠道目录拉取重试 10 次仍失败"), 1u);
 }
 

@@ -2,10 +2,11 @@
 
 ROAD("maintenance") {
     player.server.SetMaintenance("小镇正在打扫街道，四点半见。");
-    player.See("retry");
+    player.See("小镇正在打扫街道，四点半见。");
     player.Picture("maintenance");
     player.server.SetMaintenance("");
-    player.Tap("retry").See("LoginPanel");
+    player.Restart();
+    player.See("LoginPanel");
 }
 
 ROAD("forced-update") {
@@ -18,8 +19,9 @@ ROAD("forced-update") {
 ROAD("no-server") {
     player.server.Stop();
     player.Expect("渠道目录");
-    player.See("retry", 40);
+    player.See("网络请求失败", 40);
     player.Picture("no-server");
     player.server.Start();
-    player.Tap("retry").See("LoginPanel");
+    player.Restart();
+    player.See("LoginPanel");
 }

@@ -28,18 +28,17 @@ Task StartScreen::Appear() {
     waiting->SetActive(true);
 }
 
-void StartScreen::ShowMessage(const std::string& text, Choice choice, std::function<void()> whenChosen) {
+void StartScreen::ShowMessage(const std::string& text, std::function<void()> whenTapped) {
     appearing.Stop();
     waiting->SetActive(false);
     message->SetActive(true);
     txtContent->SetText(text);
-    btnRetry->node.SetActive(choice == Choice::Retry);
-    btnGo->node.SetActive(choice == Choice::Update);
-    chosen = std::move(whenChosen);
+    update = std::move(whenTapped);
+    btnGo->node.SetActive(update != nullptr);
 }
 
 void StartScreen::Go() {
-    if (const auto action = chosen) action();  // it may show something else
+    update();
 }
 
 REGISTER(StartScreen)

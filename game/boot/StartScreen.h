@@ -9,18 +9,16 @@
 namespace Boot {
 using namespace ReZazerove;
 
-// What the player sees until the first panel is there: what the game is busy with, or why it does not go on and what he
-// can do about it.
+// What the player sees until the first panel is there: what the game is busy with, or why it does not go on.
 class StartScreen : public Component {
 public:
     static constexpr bool HasRectangle = true;
 
     void ShowProgress(const std::string& text);
-    enum class Choice : uint8_t { None, Retry, Update };
-    void ShowMessage(const std::string& text, Choice choice = Choice::None, std::function<void()> chosen = nullptr);
+    void ShowMessage(const std::string& text, std::function<void()> update = nullptr);  // with it there is a button
 
     void Go();
-    DESCRIBE(StartScreen, Component, waiting, txtProgress, message, txtContent, btnRetry, btnGo, Go)
+    DESCRIBE(StartScreen, Component, waiting, txtProgress, message, txtContent, btnGo, Go)
 
 protected:
     void OnDisabled() override;
@@ -31,8 +29,8 @@ private:
     Ref<Node> waiting, message;  // one of them shows
     Ref<Plate> txtProgress;
     Ref<Label> txtContent;
-    Ref<Button> btnRetry, btnGo;
-    std::function<void()> chosen;
+    Ref<Button> btnGo;
+    std::function<void()> update;
     TaskHandle appearing;
 };
 

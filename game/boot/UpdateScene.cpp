@@ -40,15 +40,12 @@ void UpdateScene::OnCreated() {
 // ---- The way to the next scene
 
 Task UpdateScene::Run() {
-    std::string error;
     try {
         if (co_await Prepare()) Application::Current().scenes.Load(NextScene);
-        co_return;
     } catch (const std::exception& failed) {
-        error = failed.what();
+        Log::Error("[UpdateCheck] 启动流程异常: {}", failed.what());
+        screen->ShowMessage(Translated(NetworkTrouble));
     }
-    Log::Error("[UpdateCheck] 启动流程异常: {}", error);
-    StopWithRetry(Translated(NetworkTrouble));
 }
 
 TaskOf<bool> UpdateScene::Prepare() {
@@ -64,14 +61,8 @@ TaskOf<bool> UpdateScene::Prepare() {
 }
 
 Task UpdateScene::WarmUpOssResourceUrls() {
-    const std::string onTheWay = Translated("正在前往小镇…");
-    screen->ShowProgress(onTheWay);
-    const auto failed = [this](int attempt) {
-        screen->ShowProgress(
-            Format(Translated("网络还没有准备好，正在重试（{0}/{1}）…"), attempt + 1, warmUpRetryCount));
-    };
-    co_await OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(warmUpRetryCount, warmUpRetryInterval, failed);
-    screen->ShowProgress(onTheWay);  // there is a network after all
+    screen->ShowProgress(Translated("正在前往小镇…"));
+    co_await OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(warmUpRetryCount, warmUpRetryInterval);
     const auto& directory = CatalogRemoteUrlBridge::Current().Service();
     std::string line = Format("[AddrProbe] OSS 链接映射就绪：{0} 条", directory->EntryCount());
     if (directory->IsEmpty())
@@ -87,7 +78,7 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
     const auto [result, url] = OssResourceUrlBootstrap::TryResolve(VersionUpdateClient::ManifestFileName);
     if (result != OssUrlResolveResult::Found) {
         Log::Error("[UpdateCheck] 渠道目录未下发 update.json 的链接（未上传 / 目录未启用 / 链接已过期），视为请求失败");
-        StopWithRetry(Translated(NetworkTrouble));
+        screen->ShowMessage(Translated(NetworkTrouble));
         co_return VersionUpdateOutcome::NetworkError;
     }
     const std::string address = url;
@@ -99,17 +90,16 @@ TaskOf<VersionUpdateOutcome> UpdateScene::CheckVersionUpdateAsync() {
             break;
         case VersionUpdateOutcome::NetworkError:
             Log::Error("[UpdateCheck] update.json 请求失败：{}\n  {}", WithoutQuery(address), answer.error);
-            StopWithRetry(Translated(NetworkTrouble));
+            screen->ShowMessage(Translated(NetworkTrouble));
             break;
         case VersionUpdateOutcome::Maintenance:
             Log::Info("[UpdateCheck] 维护中：{}", answer.manifest->maintenance->message);
-            StopWithRetry(answer.manifest->maintenance->message);
+            screen->ShowMessage(answer.manifest->maintenance->message);
             break;
         case VersionUpdateOutcome::AppUpdate:
             updateUrl = Trim(answer.manifest->update->url);
             Log::Info("[UpdateCheck] 发现新版本：{} -> {}", answer.manifest->update->message, WithoutQuery(updateUrl));
-            screen->ShowMessage(answer.manifest->update->message, StartScreen::Choice::Update,
-                                [this] { OnBtnGoClicked(); });
+            screen->ShowMessage(answer.manifest->update->message, [this] { OnBtnGoClicked(); });
             break;
     }
     co_return outcome;
@@ -141,20 +131,14 @@ Task UpdateScene::UpdateCatalog() {
 Task UpdateScene::ProbeRemoteDownloads() {
     std::erase(probeKeys, "");
     if (probeKeys.empty()) co_return Log::Info("[AddrProbe] 未配置 probeKeys，跳过下载探针");
-    uint64_t wanted = 0, received = 0;  // for all of them: what the player reads only grows
-    for (const std::string& key : probeKeys) wanted += co_await LogDownloadSize(key, "探测前");
     bool missing = false;
     for (const std::string& key : probeKeys) {
+        co_await LogDownloadSize(key, "探测前");
         Operation download = TheCatalog().DownloadDependencies(key);
         double nextLog = 0;
         const auto watched = [&] {
             const bool needsServer = download.TotalBytes() > 0;  // what is on the device needs only a moment
             if (download.Done() || (needsServer && Now(Clock::Unscaled) >= preparedBy)) return true;
-            if (needsServer && wanted > 0)
-                screen->ShowProgress(
-                    Format(Translated("正在准备资源 {0:F0}%"),
-                           std::min(100.0, 100.0 * static_cast<double>(received + download.ReceivedBytes()) /
-                                               static_cast<double>(wanted))));
             if (Now(Clock::Real) >= nextLog) {
                 Log::Info("[AddrProbe] {} 下载中 {:.1f}% ({}/{} bytes)", key, download.Progress() * 100,
                           download.ReceivedBytes(), download.TotalBytes());
@@ -168,21 +152,19 @@ Task UpdateScene::ProbeRemoteDownloads() {
         else
             Log::Error("[AddrProbe] {} 依赖下载失败: {}", key, download.Done() ? download.Error() : TooSlow);
         missing |= !download.Succeeded();
-        received += download.ReceivedBytes();
         download.Release();
         co_await LogDownloadSize(key, "探测后");
     }
     if (probeLoadAsset && !missing) co_await ProbeLoadFirstKey();
 }
 
-TaskOf<uint64_t> UpdateScene::LogDownloadSize(std::string key, std::string phase) {
+Task UpdateScene::LogDownloadSize(std::string key, std::string phase) {
     const auto size = TheCatalog().DownloadSize(key);
     co_await size.Wait();
     if (const auto bytes = size.Result())
         Log::Info("[AddrProbe] {} {}待下载 {} bytes（0 表示已缓存/本地）", key, phase, *bytes);
     else
         Log::Error("[AddrProbe] {} 查询下载量失败: {}", key, size.Error());
-    co_return size.Result() ? *size.Result() : 0;
 }
 
 Task UpdateScene::ProbeLoadFirstKey() {
@@ -197,10 +179,6 @@ Task UpdateScene::ProbeLoadFirstKey() {
 
 // ---- When it cannot go on
 
-void UpdateScene::StopWithRetry(const std::string& text) {
-    screen->ShowMessage(text, StartScreen::Choice::Retry, [this] { Start(Run()); });
-}
-
 void UpdateScene::OnBtnGoClicked() {
     if (updateUrl.empty()) return;
     Log::Info("[UpdateCheck] 跳转版本更新地址：{}", WithoutQuery(updateUrl));
@@ -208,7 +186,6 @@ void UpdateScene::OnBtnGoClicked() {
     const bool isSafe = Device::IsStoreLink(updateUrl) || (url && (url->scheme == "https" || url->scheme == "http"));
     if (isSafe && Device::Current().OpenLink(updateUrl)) return;
     Log::Error(isSafe ? "[UpdateCheck] 系统没有打开更新地址" : "[UpdateCheck] 只打开网页和应用商店");
-    StopWithRetry(Translated("更新页面没能打开，请到应用商店更新游戏。"));
 }
 
 // ---- The catalog's requests, for the log

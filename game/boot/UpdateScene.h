@@ -20,7 +20,8 @@ enum class ChannelType : int32_t { dev, test, release };
 DESCRIBE_ENUM(ChannelType, dev, test, release)
 
 // The first scene. It asks the server where files lie and whether this version may be played, brings the remote catalog
-// up to date, and gives way to "LoadingScene". Whatever stops it is said on the screen, with a button that leads on.
+// up to date, and gives way to "LoadingScene". Whatever stops it is said on the screen, and it
+// stays stopped until the game is started anew.
 class UpdateScene : public Component {
 public:
     static constexpr const char* NextScene = "LoadingScene";
@@ -46,12 +47,11 @@ private:
     TaskOf<VersionUpdateOutcome> CheckVersionUpdateAsync();
     Task UpdateCatalog();
     Task ProbeRemoteDownloads();
-    TaskOf<uint64_t> LogDownloadSize(std::string key, std::string phase);  // how many bytes are missing
+    Task LogDownloadSize(std::string key, std::string phase);
     Task ProbeLoadFirstKey();
     void OnWebRequestObserved(const std::shared_ptr<CatalogRequest>& request);
     void WatchRequests();
     void OnBtnGoClicked();
-    void StopWithRetry(const std::string& text);
 
     ChannelType channelType = ChannelType::dev;
     std::string version = "1.0";  // by which the server's files are published

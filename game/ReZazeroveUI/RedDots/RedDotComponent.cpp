@@ -29,12 +29,13 @@ void RedDotComponent::SetNodeKey(const std::string& key) {
     if (module && !nodeKey.empty()) module->RegisterObserver(nodeKey, {this, &RedDotComponent::Show});
 }
 
-// A Badge as the root counts by itself, unless it only says "!".
+// A Badge as the root bears the number itself, unless it only says "!".
 void RedDotComponent::Show(int count) {
     RedDotBadge badge{.maxDigits = maxDigits, .showWhenZero = showWhenZero};
-    if (Badge* dot = redDotRoot ? redDotRoot->Get<Badge>() : nullptr; dot && dot->text != "!") dot->SetCount(count);
+    const std::string number = badge.Text(count);
+    if (Badge* dot = redDotRoot ? redDotRoot->Get<Badge>() : nullptr; dot && dot->text != "!") dot->SetText(number);
     if (redDotRoot) redDotRoot->SetActive(badge.Visible(count));
-    if (countText) countText->SetText(badge.Text(count));
+    if (countText) countText->SetText(number);
 }
 
 REGISTER(RedDotComponent)

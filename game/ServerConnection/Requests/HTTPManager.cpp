@@ -116,6 +116,15 @@ std::string MaskUrl(std::string_view url) {
     return masked;
 }
 
+std::string MaskHeaderValue(std::string_view header, std::string_view value) {
+    const std::string name = ToLower(header);
+    const size_t shown = name == "authorization" ? 8 : name == "x-signature" ? 6 : 0;
+    if (shown == 0 || value.empty()) return std::string(value);
+    constexpr size_t ShownEnd = 4;
+    if (value.size() <= shown + ShownEnd) return "***";
+    return Format("{0}...{1}", value.substr(0, shown), value.substr(value.size() - ShownEnd));
+}
+
 // Of an answer that has arrived whole and is a JSON object.
 static Verdict JudgeEnvelope(const HttpAnswer& answer, const HttpCall& call, const Json& body) {
     const std::string url = MaskUrl(answer.url);

@@ -77,7 +77,9 @@ struct Verdict {
 };
 Verdict JudgeAnswer(const HttpAnswer& answer, const HttpCall& call);
 
-// An address as it may be logged: without tokens, signatures and passwords in its query or long ids in its path.
+// An address and a header's value as they may be logged: without tokens, signatures and passwords in the query or long
+// ids in the path, and with no more than both ends of what proves who asks.
 std::string MaskUrl(std::string_view url);
+std::string MaskHeaderValue(std::string_view header, std::string_view value);
 
 }  // namespace ReZazerove

@@ -294,6 +294,10 @@ TEST(MaskUrl, HidesWhatOpensASession) {
               "https://a/game/x?access_token=***&page=1&Sign=***&design=3");
     EXPECT_EQ(MaskUrl("https://a/game/login/status/0123456789abcdef0123456789abcdef"),
               "https://a/game/login/status/0123***");
+    EXPECT_EQ(MaskHeaderValue("authorization", "Bearer 0123456789abc"), "Bearer 0...9abc");
+    EXPECT_EQ(MaskHeaderValue("X-Signature", "0123456789abcdef"), "012345...cdef");
+    for (const char* header : {"Authorization", "X-Signature"}) EXPECT_EQ(MaskHeaderValue(header, "0123456789"), "***");
+    EXPECT_EQ(MaskHeaderValue("Accept", "application/json"), "application/json");
 }
 
 }  // namespace ReZazerove
