@@ -74,20 +74,20 @@ TEST_F(TableChanges, ThePlayerGoesOnAtTheNearestPlaceOfTheMainLine) {
          },
          "main_0005", Task::Open},
         {"gone with all after it",
-         [](World&, Player& player) { MainTask(player).code = "main_0099", MainTask(player).place = 99; }, "main_0024",
+         [](World&, Player& player) { MainTask(player).code = "main_0099", MainTask(player).place = 99; }, "main_0017",
          Task::Claimed},
         {"more tasks after the last",
          [](World&, Player& player) {
              Task& last = MainTask(player);
-             last.code = "main_0020", last.place = 20, last.status = Task::Claimed;
+             last.code = "main_0020", last.place = 19, last.status = Task::Claimed;
          },
          "main_0021", Task::Open},
         {"finished, and nothing has changed",
          [](World&, Player& player) {
              Task& last = MainTask(player);
-             last.code = "main_0024", last.place = 24, last.status = Task::Claimed;
+             last.code = "main_0017", last.place = 24, last.status = Task::Claimed;
          },
-         "main_0024", Task::Claimed},
+         "main_0017", Task::Claimed},
         {"no main task, as earlier servers left it",
          [](World&, Player& player) { std::erase_if(player.tasks, [](const Task& task) { return task.place > 0; }); },
          "main_0005", Task::Open},

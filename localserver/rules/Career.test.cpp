@@ -297,23 +297,31 @@ TEST_F(Career, TheDByMailMakesPairsARankAndOutfits) {
 }
 
 TEST_F(Career, TheLastRewardOfTheMainLineBringsOneLetterMore) {
-    Enter(Returning);
     const auto letters = [&] {
         const json::value mails = Get("/game/mail/list?page_num=1&page_size=20").at("rows");
         return std::ranges::count_if(
             mails.as_array(), [](const json::value& mail) { return mail.at("typeIdentifier") == "main_line_done"; });
     };
-    Post("/game/gm/task/advance", {{"command", "main_0024"}});
-    server.Edit(Returning, [](World& world, Player& player) {
-        Happened(world, player, {.event = "evt.dispatch.claimed", .friendCode = "zsf"});
-    });
-    const json::value last = Get("/game/task/list").at("mainTasks").at(0);
-    EXPECT_EQ(last.at("status"), Task::Done);
-    EXPECT_EQ(letters(), 0) << "he has not taken what it thanks him for";
-    Post("/game/task/claim", {{"taskId", last.at("taskId")}});
-    EXPECT_EQ(letters(), 1);
-    Wait(24h);
-    EXPECT_EQ(letters(), 1);
+    const struct {
+        const char *phone, *last;
+        bool hasHadJourney;  // when its task stood in the middle of the line
+    } cases[] = {{Returning, "main_0017", false}, {Rich, "main_0024", true}};
+    for (const auto& [phone, lastTask, hasHadJourney] : cases) {
+        Enter(phone);
+        Post("/game/gm/task/advance", {{"command", lastTask}});
+        server.Edit(phone, [&](World& world, Player& player) {
+            if (hasHadJourney) player.counts["claimed/main_0017"] = 1;
+            Happened(world, player, {.event = "evt.dispatch.claimed", .friendCode = "zsf"});
+            Happened(world, player, {.event = "evt.downline.made", .friendCode = "wdt"});
+        });
+        const json::value last = Get("/game/task/list").at("mainTasks").at(0);
+        EXPECT_EQ(last.at("status"), Task::Done);
+        EXPECT_EQ(letters(), 0) << "he has not taken what it thanks him for";
+        EXPECT_TRUE(Post("/game/task/claim", {{"taskId", last.at("taskId")}}).at("nextTask").is_null());
+        EXPECT_EQ(letters(), 1);
+        Wait(24h);
+        EXPECT_EQ(letters(), 1);
+    }
 }
 
 TEST_F(Career, SkillsDoWhatTheySay) {

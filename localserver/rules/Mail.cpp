@@ -117,11 +117,11 @@ Count SendMail(World& world, Player& player, const Letter& letter) {
 
 void DeliverMails(World& world, Player& player) {
     for (const Row& row : world.tables.Rows("StoryMails")) {
-        const std::string type = row.Text("TypeIdentifier"), story = row.Text("Story"), task = row.Text("ClaimedTask");
+        const std::string type = row.Text("TypeIdentifier"), story = row.Text("Story");
         const auto isOver = [&](const Chain& chain) { return chain.completed && chain.id == story; };
         if (std::ranges::count(player.mailsHad, type) > 0 || player.worldLevel < row.Integer("WorldLevel") ||
-            MainTaskOrder(world, player) < row.Integer("MainTask") ||
-            (!task.empty() && !player.counts.contains(ClaimOf(world.tables.Find("TaskTemplates", "TaskCode", task)))) ||
+            MainTaskOrder(world, player) <
+                (row.Integer("AfterMainLine") != 0 ? AfterMainLine : row.Integer("MainTask")) ||
             (!story.empty() && std::ranges::none_of(player.chains, isOver)))
             continue;
         player.mailsHad.push_back(type);

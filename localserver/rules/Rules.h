@@ -52,7 +52,8 @@ void TellOfAchievements(World& world, const Player& player, const Happening& hap
 // The main line: opens the task of that place in it, if there is one, for somebody who has claimed all before it and
 // none after.
 const Task* OpenMainTask(World& world, Player& player, Count sortOrder);
-Count MainTaskOrder(const World& world, const Player& player);  // of the open one; above the last when all are done
+inline constexpr Count AfterMainLine = 1000;
+Count MainTaskOrder(const World& world, const Player& player);  // of the open one, or that when all are done
 void RenewDailyTasks(World& world, Player& player);
 json::value TaskView(const World& world, const Task& task);
 

@@ -166,7 +166,7 @@ void RenewDailyTasks(World& world, Player& player) {
 Count MainTaskOrder(const World& world, const Player& player) {
     for (const Task& task : player.tasks)
         if (IsMain(world, task) && task.status != Task::Claimed) return task.place;
-    return 1000;
+    return AfterMainLine;
 }
 
 void Happened(World& world, Player& player, const Happening& happening) {
