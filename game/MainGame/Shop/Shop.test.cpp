@@ -128,6 +128,5 @@ TEST(ShopBuyWindow, SeesWhatComesIntoThePurseWhileItIsOpen) {
     EXPECT_FALSE(stage["btn_buy"].Interactable());
     stage.server.Change(Rich, R"({"bag":{"03302":1505}})");
     UserProfileRefresher::Refresh();
-    stage.See("持有 1,505");
-    EXPECT_TRUE(stage["btn_buy"].Interactable());
+    stage.Await("it can be bought", [&] { return stage["btn_buy"].Interactable(); });
 }

@@ -51,8 +51,8 @@ std::string ExplainRefusal(const ShopDataService::PurchaseOutcome& outcome) {
 
 class ShopBuyWindow : public BasePanel {
 public:
-    DESCRIBE(ShopBuyWindow, BasePanel, item, connectText, costTypeImage, costText, holdText, quantitySlider,
-             quantityText, quantityLabelText, addButton, reduceButton, buyButton, OnBuyClicked)
+    DESCRIBE(ShopBuyWindow, BasePanel, item, connectText, costTypeImage, costText, quantitySlider, quantityText,
+             quantityLabelText, addButton, reduceButton, buyButton, OnBuyClicked)
 
     // Whoever looks at another offer by then would take the mere word for that one.
     static void TellOfPurchase(const ShopItemViewData& offer) {
@@ -115,15 +115,11 @@ private:
         const std::optional<int64_t> hold = CurrentHold();
         const int32_t most = hold ? currentData.MaxPurchasable(*hold) : 0, upperBound = std::max(most, 1);
         quantity = std::clamp(quantity, 0, upperBound);
-        const int64_t total = currentData.price * quantity;
 
         quantityText->SetText(std::to_string(quantity));
         quantitySlider->SetRange(0, static_cast<float>(upperBound));
         quantitySlider->SetValueSilently(static_cast<float>(quantity));
-        costText->SetText(ToDisplayString(total));
-        holdText->SetText(hold && *hold < total && !purchasing
-                              ? Fill(GetText("还差 {0}"), ToDisplayString(total - *hold))
-                              : Fill(GetText("持有 {0}"), hold ? ToDisplayString(*hold) : "--"));
+        costText->SetText(ToDisplayString(currentData.price * quantity));
         buyButton->SetInteractable(!purchasing && quantity > 0 && currentData.canPurchase && most > 0);
     }
 
@@ -163,7 +159,7 @@ private:
     }
 
     Ref<RarityItemElement> item;
-    Ref<Label> connectText, costText, holdText, quantityText, quantityLabelText;
+    Ref<Label> connectText, costText, quantityText, quantityLabelText;
     Ref<Image> costTypeImage;
     Ref<Slider> quantitySlider;
     Ref<Button> addButton, reduceButton, buyButton;
