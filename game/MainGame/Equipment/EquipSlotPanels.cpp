@@ -7,7 +7,6 @@
 #include "MainGame/Equipment/EquipUpgradeOffer.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Contracts/PanelType.h"
-#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -23,7 +22,7 @@ namespace MainGame {
 // Opened with the slot's number. It follows the levels and the purse, which a paid upgrade reaches a little later.
 class EquipSlotPanel : public BasePanel {
 public:
-    DESCRIBE(EquipSlotPanel, BasePanel, gwRoot, costIcon, upgradeCostText, hintText)
+    DESCRIBE(EquipSlotPanel, BasePanel, gwRoot, costIcon, upgradeCostText)
 
 protected:
     explicit EquipSlotPanel(std::string_view nameForLog) : catalogs(nameForLog) {}
@@ -65,22 +64,12 @@ private:
         gwRoot->SetActive(offer.level < offer.Cap() && offer.cost.IsValid());
         costIcon->SetSprite(ItemCatalog::GetIcon(offer.cost.ItemCode));
         upgradeCostText->SetText(Fill(GetText("所需 ：{{count}}"), {{"count", offer.cost.Quantity}}));
-        const std::string hint = WhyNot(offer);
-        hintText->SetText(hint);
-        hintText->node.SetActive(!hint.empty());
         Apply(offer);
-    }
-
-    static std::string WhyNot(const EquipUpgradeOffer& offer) {
-        if (offer.IsAtTop()) return GetText("已经是小镇上最好的一件了。");
-        if (offer.level >= offer.Cap()) return Fill(GetText("等级达到 Lv.{0} 后可以继续升级。"), *offer.level + 1);
-        if (offer.balance >= offer.cost.Quantity) return "";
-        return Fill(GetText("还差 {0}"), ToDisplayString(offer.cost.Quantity - offer.balance));
     }
 
     Ref<Node> gwRoot;
     Ref<Image> costIcon;
-    Ref<Label> upgradeCostText, hintText;
+    Ref<Label> upgradeCostText;
     ScreenCatalogs catalogs;
     ShownData shown;
 };
