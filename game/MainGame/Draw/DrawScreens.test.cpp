@@ -110,7 +110,6 @@ TEST(DrawPanel, ShowsTheTicketOfAnAdvertWhoseReportWasLost) {
     stage.Tap("task3/btn_go").See("MiniGameAdPopupWindow");
     stage.Gone("MiniGameAdPopupWindow", 60).See("ItemObtainedWindow", 3);
     EXPECT_EQ(stage.Owned(Ticket), 1000);
-    stage.Await("the full bar does not end the day", [&] { return stage["task3/btn_go"].Text() == "再看一个"; });
 }
 
 TEST(CardPanel, WelcomesTheFriendAlsoWhenTheAnswerIsLostAndThePlayerHasLeft) {

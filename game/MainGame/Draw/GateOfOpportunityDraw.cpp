@@ -187,7 +187,6 @@ void GateOfOpportunityDrawPanel::Refresh() {
     }
 
     task1Button->SetInteractable(!busy && !status->freeClaimedToday);
-    task1Button->SetText(GetText(status->freeClaimedToday ? "已领取" : "领取"));
 
     task2Root->SetActive(status->maxDailyViews > 0);
     if (status->maxDailyViews <= 0) return;
@@ -203,9 +202,7 @@ void GateOfOpportunityDrawPanel::RefreshAdvertTask(const ActivityStatusModel* st
                   seen = isOn ? std::clamp(status->todayAdCount, 0, needed) : 0;
     task3Progress->SetValue(static_cast<float>(seen) / static_cast<float>(needed));
     task3ProgressText->SetText(isOn ? Format("{0}/{1}", seen, needed) : "--");
-    const bool hasMore = isOn && status->todayRemainingAds > 0;
-    task3Button->SetInteractable(hasMore && !busy);
-    task3Button->SetText(GetText(hasMore && seen == needed ? "再看一个" : "观看"));  // a full bar is not the day's end
+    task3Button->SetInteractable(isOn && status->todayRemainingAds > 0 && !busy);
 }
 
 void GateOfOpportunityDrawPanel::SetDrawBusy(bool value) {

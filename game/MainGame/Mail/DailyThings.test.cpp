@@ -208,7 +208,8 @@ TEST(NewDay, IsThereForWhoeverHasLeftAScreenOpen) {
     stage.server.Change(Returning, R"({"signIn":{"lastDay":"2026-06-10","monthDays":1,"inARow":1,"total":1},
         "draws":{"freeTicketDay":"2026-06-10"},"purchases":{"02104":{"day":"2026-06-10","today":5}}})");
     stage.LogInAs(Returning).Open("ShopPanel").See("02104/soldOut");
-    stage.Open("GateOfOpportunityDraw").See("task1/已领取");
+    stage.Open("GateOfOpportunityDraw").See("tickets/2");
+    EXPECT_FALSE(stage["task1/btn_go"].Interactable());
     stage.Open("SignInPanel").See("已签到");
     stage.Suspend(24h);
     stage.Run(1);
