@@ -632,8 +632,7 @@ TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
         account.energy.videoDay = localserver::Day(world.Now());
         account.energy.videos = 5;
     });
-    stage.Tap("FailPanel/restart").See("今日还可领取 0 次");
-    stage.Tap("watch").See("maxTip");
+    stage.Tap("FailPanel/restart").Tap("watch").See("maxTip");
     stage.Gone("maxTip", 1.5).Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow").Gone("FailPanel");
     EXPECT_EQ(Results(), "5fail 5 ");
     TheGame().Lose(Round::Loss::Time);

@@ -6,7 +6,6 @@
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
 #include "ReZazerove/Tools/LogWords.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "ReZazeroveUI/Widgets/DoubleTap.h"
@@ -118,7 +117,6 @@ void StaminaWindow::Apply(const std::optional<EnergyView>& next) {
     recover.Start(recoverCountdownText.Get(), seconds);
     if (view->NextRecoverSeconds > 0) settleRequestedOnZero = false;
     if (view->VideoRewardRemaining > 0) ResetMaxTip();
-    videosLeftText->SetText(Fill(GetText("今日还可领取 {0} 次"), view->VideoRewardRemaining));
     ticketCountText->SetText(Format(ticketCountFormat, view->UnlimitedTicketCount));
 }
 
@@ -165,9 +163,8 @@ void StaminaWindow::OnClickWatchAd() {
         return PlayMaxTip();
     }
     if (!view->CanClaimVideoReward) {
-        Log::Info("[StaminaWindow] 当前不可领取（canClaimVideoReward=false, remaining={}），忽略点击。",
-                  view->VideoRewardRemaining);
-        return Toast(view->IsFull() ? "体力已满，无法领取" : "暂时无法领取体力，请稍后再试");
+        return Log::Info("[StaminaWindow] 当前不可领取（canClaimVideoReward=false, remaining={}），忽略点击。",
+                         view->VideoRewardRemaining);
     }
     claimInProgress = true;
     RefreshButtons();

@@ -28,7 +28,7 @@ public:
     };
 
     DESCRIBE(StaminaWindow, BasePanel, energyFill, energyLimitObject, energyUnlimitObject, energyValueText,
-             energyMaxText, recoverRowObject, recoverCountdownText, watchAdButton, videosLeftText, watchAdMaxTipGroup,
+             energyMaxText, recoverRowObject, recoverCountdownText, watchAdButton, watchAdMaxTipGroup,
              maxTipShowSeconds, maxTipFadeSeconds, useTicketButton, ticketCountText, unlimitedTicketEffectType,
              ticketCountFormat, watchAdVideoId, OnClickWatchAd, OnClickUseTicket)
 
@@ -58,7 +58,7 @@ private:
 
     Ref<ProgressBar> energyFill;
     Ref<Node> energyLimitObject, energyUnlimitObject, recoverRowObject;
-    Ref<Label> energyValueText, energyMaxText, recoverCountdownText, videosLeftText, ticketCountText;
+    Ref<Label> energyValueText, energyMaxText, recoverCountdownText, ticketCountText;
     Ref<Button> watchAdButton, useTicketButton;
     Ref<CanvasGroup> watchAdMaxTipGroup;
     float maxTipShowSeconds = 1, maxTipFadeSeconds = 0.15f;
