@@ -2,13 +2,11 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "ServerConnection/Requests/ServerClock.h"
 #include "core/formats/Time.h"
-#include "ui/Canvas.h"
 #include "ui/widgets/Control.h"
 
 namespace MainGame {
 
-// What is special about the player's life, in the hub's top bar. The time left to live shows from the moment
-// that it begins to run; the heart is pale when it has run out.
+// The time left to live, in the hub's top bar, from the moment that it begins to run.
 class PlayerStanding : public Component {
 public:
     DESCRIBE(PlayerStanding, Component, life)
@@ -22,7 +20,6 @@ private:
         if (!profile) return;
         const auto end = ParseInstant(profile->LifeExpireAt, TimeZone::Utc);
         life->node.SetActive(end.has_value());
-        life->FaceIcon()->node.GetOrAdd<GreyOut>().SetAmount(profile->IsWeak() ? 0.7f : 0);
         counting.Stop();
         if (end) counting = Start(CountDownTo(*end));
     }

@@ -5,14 +5,11 @@
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Common/Tooltips.h"
 #include "MainGame/Core/Signals.h"
-#include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Platform/ScreenCaptureGuard.h"
 #include "core/Children.h"
-#include "localserver/World.h"
-#include "ui/Canvas.h"
 #include "ui/Interface.h"
 
 using namespace MainGame;
@@ -115,16 +112,4 @@ TEST(Tips, ThePlusBesideTheLifeSaysHowToGetMore) {
     ToolkitStage stage;
     stage.Tap("life").See("延长生命");
     stage.Tap("知道了").Gone("GetHealthWindow");
-}
-
-TEST(Tips, TheHeartTurnsPaleAsLifeRunsOut) {
-    ToolkitStage stage;
-    stage.server.Edit(
-        Rich, [](localserver::World& world, localserver::Player& player) { player.lifeExpiresAt = world.Now() + 90; });
-    UserDataService::Current().RefreshProfile();
-    const auto& heart = stage["life/sign"].As<GreyOut>();
-    stage.Run(30);
-    EXPECT_EQ(heart.Amount(), 0);
-    stage.Run(120);
-    EXPECT_GT(heart.Amount(), 0);
 }
