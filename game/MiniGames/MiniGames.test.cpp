@@ -747,14 +747,11 @@ TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
     EXPECT_TRUE(stage.RunUntil([&] { return icon.Scale().x > 1.1f; }, 1)) << "it hops, as it waits for a tap";
     stage.Tap("金币").Gone("GuidanceTipPanel", 1).Run(32);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel")) << "there is nothing left to try";
-    EXPECT_TRUE(stage["金币"].As<UIGrayscale>().Enabled());
-    EXPECT_TRUE(stage.Tap("金币").See("UseItemPanel/get").As<UIGrayscale>().Enabled());
-    stage.Picture("item").Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");
+    stage.Tap("金币").Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");
     EXPECT_EQ(items, std::vector<std::string>{"金币"});
     Pause(stage);
     stage.Tap("PausePanel/restart").Gone("PausePanel");
     EXPECT_TRUE(stage["items/+"].Visible());
-    EXPECT_FALSE(stage["金币"].As<UIGrayscale>().Enabled());
 }
 
 TEST(MiniGameFeedback, ClosesByItsButton) {

@@ -106,8 +106,7 @@ void ItemButtons::Refresh(const std::string& key) {
     if (Node* plus = button->Find("+")) plus->SetActive(UseItemPanel::CanGet(key));
     if (Node* count = button->Find("Num")) count->GetOrAdd<Badge>().SetCount(GetCount(key));
     button->Get<Button>()->SetInteractable(IsAvailable(key) && buttonsInteractable);
-    const bool isGrey = !IsAvailable(key) || UseItemPanel::IsUsed(key);
-    if (isGrey || button->Get<UIGrayscale>()) button->GetOrAdd<UIGrayscale>().SetEnabled(isGrey);
+    if (!IsAvailable(key) || button->Get<UIGrayscale>()) button->GetOrAdd<UIGrayscale>().SetEnabled(!IsAvailable(key));
 }
 
 // One that has come to hand hops once its window is gone: it waits for another tap.

@@ -30,7 +30,7 @@ public:
     static constexpr bool HasRectangle = true;
 
     Event<const std::string&> OnItemUsed;
-    void SetItemAvailable(const std::string& key, bool available);  // one that is not is grey, as is a used one
+    void SetItemAvailable(const std::string& key, bool available);  // one that is not is grey
     void SetInteractable(bool interactable);                        // the whole bar
     Node* TryGetItemButtonTransform(const std::string& key) const;
     int GetCount(const std::string& key) const { return UseItemPanel::GetUseCount(key); }
