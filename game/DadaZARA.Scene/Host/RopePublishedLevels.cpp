@@ -110,7 +110,6 @@ bool RopePublishedLevels::LoadPublished(int number) {
         load = host.Start(Load(number));
         return true;
     }
-    errorKind = RopeContentErrorKind::NotConfigured;
     return false;
 }
 
@@ -158,12 +157,9 @@ Task RopePublishedLevels::Load(int number) {
     loading = false;
     if (!result.Success) {
         failedNumber = result.Number;
-        // Nothing is wrong with a level that only lacks the catalog to be held against.
-        const bool lacksCatalog = result.ErrorKind == RopeContentErrorKind::Validation && !host.ResolveCatalog();
-        Fail(result.Error,
-             result.ErrorKind == RopeContentErrorKind::NotDownloaded ? GetText("该关卡尚未下载")
-                                                                     : GetText("加载失败（旧 world 与进度保留）"),
-             lacksCatalog ? RopeContentErrorKind::Network : result.ErrorKind);
+        Fail(result.Error, result.ErrorKind == RopeContentErrorKind::NotDownloaded
+                               ? GetText("该关卡尚未下载")
+                               : GetText("加载失败（旧 world 与进度保留）"));
     } else if (std::string refusal; !Passes(refusal, [&] { Apply(result); })) {
         Fail(refusal, GetText(refusal));
     }
@@ -196,11 +192,10 @@ void RopePublishedLevels::FailBuild(const std::string& message) {
     Fail(message.empty() ? "正式内容构造失败" : message, GetText("加载失败（旧 world 与进度保留）"));
 }
 
-void RopePublishedLevels::Fail(std::string newError, std::string newStatus, RopeContentErrorKind kind) {
+void RopePublishedLevels::Fail(std::string newError, std::string newStatus) {
     Log::Warning("[DadaZARA] {}", newError);
     pendingApply.reset();
     error = std::move(newError);
-    errorKind = kind;
     status = std::move(newStatus);
     UpdatePublishedProtection();
     host.EnsureInitialContent();
@@ -224,8 +219,7 @@ void RopePublishedLevels::NotifyPublishedWorldPromoted(RopeWorld& world) {
                                    Format(GetText("编号 {0} 已恢复（正式 baseline）"), known->Number));
     currentNumber = 0;
     currentResult.reset();
-    // To a player it is what he gets in place of a level that could not be loaded, and he is told why.
-    if (error.empty() || host.debugToolsEnabled) status = GetText("私有测试状态（结构/参数编辑，不计入正式完成进度）");
+    status = GetText("私有测试状态（结构/参数编辑，不计入正式完成进度）");
     UpdatePublishedProtection();
 }
 
@@ -296,7 +290,6 @@ void RopePublishedLevels::StartPublishedPrefetch() {
 // ---- Progress
 
 bool RopePublishedLevels::MarkPublishedCompleted() {
-    errorKind = RopeContentErrorKind::Cache;
     return Passes(error, [&] {
         Demand(client && currentNumber > 0, "没有已加载的正式编号");
         const RopeWorld* world = host.World();
@@ -306,32 +299,6 @@ bool RopePublishedLevels::MarkPublishedCompleted() {
         Demand(client->MarkCompleted(currentNumber), "{0}", GetText("写进度失败"));
         status = Format(GetText("编号 {0} 已完成并保存进度"), currentNumber);
     });
-}
-
-std::string RopePublishedLevels::Complaint() const {
-    switch (errorKind) {
-        case RopeContentErrorKind::NotConfigured:
-            return GetText("码头今天没有新的绳结");
-        case RopeContentErrorKind::NotFound:
-        case RopeContentErrorKind::NotDownloaded:
-            return GetText("这一关还没有下载，连上网络再试");
-        case RopeContentErrorKind::Network:
-            return GetText("网络没有连上，请检查后重试");
-        case RopeContentErrorKind::HttpStatus:
-            return GetText("小镇暂时没有回应，请稍后重试");
-        case RopeContentErrorKind::Cache:
-            return GetText("手机空间不够了，请腾出一点");
-        case RopeContentErrorKind::UnknownBoard:
-            return GetText("这一关需要新版本的游戏，请先更新");
-        case RopeContentErrorKind::TooLarge:
-        case RopeContentErrorKind::Utf8:
-        case RopeContentErrorKind::Hash:
-        case RopeContentErrorKind::Parse:
-        case RopeContentErrorKind::Validation:
-            return GetText("下载的关卡不完整，请重试");
-        default:
-            return GetText("这一关没能摆好，请重试");
-    }
 }
 
 std::vector<int> RopePublishedLevels::PublishedCompletedNumbers() const {

@@ -41,8 +41,7 @@ public:
 
     // ---- For panels
     const std::string& PublishedStatus() const { return status; }
-    const std::string& PublishedError() const { return error; }  // in full, for developers
-    std::string Complaint() const;                               // the same to a player: one sentence for each kind
+    const std::string& PublishedError() const { return error; }
     std::string PublishedTuningNotice() const;
     const std::optional<RopeContentLoadResult>& LastPublishedResult() const { return lastResult; }
     // None also for a level that has come back by undo.
@@ -68,7 +67,7 @@ private:
     engine::Task Load(int number);
     void Apply(const RopeContentLoadResult& result);
     void Abandon();
-    void Fail(std::string newError, std::string newStatus, RopeContentErrorKind kind = RopeContentErrorKind::None);
+    void Fail(std::string newError, std::string newStatus);
     void FailBuild(const std::string& message);
     void BindPublishedNumber(int number, std::optional<RopeContentLoadResult> result, std::string newStatus);
     void UpdatePublishedProtection();
@@ -87,7 +86,6 @@ private:
     std::optional<RopeContentLoadResult> lastResult, currentResult;
     std::set<int> protectedNumbers, prefetched;
     std::string status = "未配置正式编号内容", error;
-    RopeContentErrorKind errorKind = RopeContentErrorKind::None;  // of a download; None: the board did not take it
 };
 
 }  // namespace DadaZARA

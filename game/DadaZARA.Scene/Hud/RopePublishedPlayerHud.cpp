@@ -159,7 +159,7 @@ void RopePublishedPlayerHud::Draw(Gui& gui) {
     DrawSideNote(gui, {row.x, row.y, whole, Px(24)});
     line(22, Format(GetText("关卡 {0}"), NumberText()), title);
     line(20, levels.PublishedStatus(), levels.IsPublishedLoading() ? ok : body);
-    if (!levels.PublishedError().empty()) line(32, Format(GetText("错误：{0}"), levels.Complaint()), warn);
+    if (!levels.PublishedError().empty()) line(32, Format(GetText("错误：{0}"), levels.PublishedError()), warn);
     if (const std::string notice = levels.PublishedTuningNotice(); !notice.empty()) line(32, notice, warn);
     row.height = ButtonHeight();
     DrawButtons(gui, row);
