@@ -49,5 +49,15 @@ TEST(Bag, AnItemWhoseAnswerIsLostWhileThePhoneSleepsIsUsedOnce) {
     EXPECT_EQ(bag.TryGetQty("09001"), 2);
 }
 
+TEST(ItemUseWindow, ClosesOnceThePlayerHasHisNewHours) {
+    GameStage stage;
+    stage.server.Change(Rich, R"({"lifeExpiresAt":1781100000})");
+    stage.LogInAs(Rich).Open("ItemUseWindow", ItemUseWindowContext{.itemCode = 1101, .totalQuantity = 3});
+    stage.server.Delay("/game/user/profile", 3s, 9);
+    stage.Tap("Capsule/btn_use").SeeToast("使用成功").Run(2);
+    EXPECT_TRUE(stage.Has("ItemUseWindow"));
+    stage.Gone("ItemUseWindow", 2);
+}
+
 }  // namespace
 }  // namespace MainGame

@@ -199,7 +199,7 @@ Task ItemUseWindow::UseCapsules(int32_t count) {
     const auto use = BagDataService::Current().UseConsumable(Code5(), count);
     Tell(use, {.done = "使用成功"}, AnnounceCapsules, ExplainFailure);
     if (co_await use.truth) {
-        co_await UserProfileRefresher::Refresh();
+        co_await UserProfileRefresher::Latest();
         co_return ClosePage();
     }
     usingItem = false;

@@ -176,6 +176,10 @@ Answer<bool> UserProfileRefresher::Refresh() {
     return UserDataService::Current().repull.Again();
 }
 
+Answer<bool> UserProfileRefresher::Latest() {
+    return UserDataService::Current().repull.Join();
+}
+
 void PurseSoFar::RefreshIfOvertaken() const {
     const UserDataService& user = UserDataService::Current();
     if (user.purseNews > news + 1 && user.isPurseMoved) UserProfileRefresher::Refresh();

@@ -102,6 +102,7 @@ private:
 struct UserProfileRefresher {
     static bool IsCurrencyCode(std::string_view itemCode) { return itemCode == "coin" || itemCode == "gold_wealth"; }
     static Answer<bool> Refresh();
+    static Answer<bool> Latest();  // of the pull that was asked for last
 };
 
 // For an answer that brings a balance: what was heard of the purse on its way may be newer than the answer, or older.
