@@ -29,7 +29,6 @@ void DrawBoard::OnFirstFrame() {
         return SetEnabled(false);
     }
     carPool.emplace([this]() -> CarObj& { return *carTemplate->Instantiate(*carsParent).Get<CarObj>(); });
-    lastMove = [this] { return Farewell(); };
     EventCenter::Add<int32_t>(SelectGrid, {this, &DrawBoard::OnSelectCar});
     Round::OnFirstFrame();
     EventCenter::Add(MyEventType::GameStart, {this, [this] { Initialized(); }});
@@ -101,17 +100,6 @@ Task DrawBoard::Intro() {
         GetCar(index)->Appear(0.8f * std::clamp(Maths::Noise(tail.x / 2.0, tail.y / 2.0), 0.0f, 1.0f));
     }
     co_await Seconds(1.5, Clock::Scaled);
-}
-
-// The last cars are seen leaving. A car's own point lies at its back edge, so it is the last of it to go.
-Task DrawBoard::Farewell() {
-    const Tween longest = Tween::Wait(*this, 3);  // where frames are slow, cars take longer, too
-    const Interface& ui = Application::Current().Service<Interface>();
-    const auto isSeen = [&ui](const Ref<CarObj>& car) {
-        return car && Box::FromSize({0, 0}, ui.Screen()).Contains(ui.ToScreen(car->node, {0, 0}));
-    };
-    const auto isTowing = [this] { return towTruck && towTruck->OnItsWay(); };
-    co_await Until([&] { return (std::ranges::none_of(cars, isSeen) && !isTowing()) || !longest.Running(); });
 }
 
 // ---- Taps
@@ -247,7 +235,7 @@ glm::vec2 DrawBoard::BesideLot(const Node& truck) const {
 }
 
 bool DrawBoard::ShuffleCars() {
-    if (lot.Left() < FewestToShuffle) return false;
+    if (lot.Left() < 4) return false;
     const Lot before = lot;
     std::vector<int> present = lot.Present();
     for (int count = std::min(rand.Range(4, 7), lot.Left()); count > 0; --count) lot.TurnRound(Draw(present, rand));

@@ -18,7 +18,6 @@ enum class ShowSkinMode : int32_t { single, multiple };
 // and no way to lose, and a pause ends in another lot.
 class DrawBoard : public Round {
 public:
-    static constexpr int FewestToShuffle = 4;         // cars
     static constexpr int32_t CAR_MARK_START = 10001;  // the mark of the car at index 0
 
     Event<> Initialized;                      // a round has started; not after a pause
@@ -67,7 +66,6 @@ protected:
 
 private:
     void InitScene();
-    Task Farewell();
 
     void OnSelectCar(const int32_t& carMark);
     bool MoveCar(int index);

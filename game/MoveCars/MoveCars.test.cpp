@@ -215,23 +215,6 @@ TEST(CarParkOnATablet, TheTowTruckPassesBelowTheLastRow) {
     EXPECT_GE(height(truck, -truck.Size().y / 2), 0);
 }
 
-TEST_F(CarPark, TheLastCarHasLeftWhenTheWinIsCheeredAlsoOnASlowPhone) {
-    TheBoard(stage).SetCurrentLevel(40);  // there it has a long way
-    EventCenter::Trigger(MyEventType::GameStart);
-    DriveOut(stage, 1);
-    stage.Run(2);
-    Node& car = TheBoard(stage).GetCar(TheBoard(stage).Cars().Present().at(0))->node;
-    DriveOut(stage);
-    const auto isSeen = [&] {
-        return car.ActiveInTree() &&
-               Box::FromSize({0, 0}, stage.Ui().Screen()).Contains(stage.Ui().ToScreen(car, {0, 0}));
-    };
-    EXPECT_TRUE(isSeen());
-    stage.frameSeconds = 0.4;
-    stage.Await("the win", [&] { return stage.Has("WinPanel"); });
-    EXPECT_FALSE(isSeen());
-}
-
 TEST(FirstLot, ItsHandIsSilentWhileATapWouldTurnACar) {
     GameStage stage;
     stage.frameSeconds = 0.04;

@@ -15,7 +15,6 @@ public:
     // The pictures of the cars; each next one goes `pause` seconds after the last, and is here as much later. `from` is
     // out of sight at the left, and so is its mirror image at the right.
     void Fetch(const std::vector<std::string>& cars, float pause, glm::vec2 from);
-    bool OnItsWay() const { return node.Active(); }
 
     DESCRIBE(TowTruck, Component)
 };
