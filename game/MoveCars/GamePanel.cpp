@@ -1,9 +1,7 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MoveCars/DrawBoard.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Log.h"
-#include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 
@@ -13,7 +11,7 @@ class GamePanel : public MiniGamePanelBase {
 public:
     static constexpr std::string_view ItemKeyDeleteCar = "删除赛车", ItemKeyFlipCar = "翻转赛车",
                                       ItemKeyShuffleCar = "刷新赛车";
-    DESCRIBE(GamePanel, MiniGamePanelBase, drawBoard, reverseMask, maskFadeDuration, maskTargetAlpha, status)
+    DESCRIBE(GamePanel, MiniGamePanelBase, drawBoard, reverseMask, maskFadeDuration, maskTargetAlpha)
 
 protected:
     bool ReportFailOnLeave() const override { return false; }
@@ -22,7 +20,6 @@ protected:
     void OnStart() override {
         if (!itemButtons) Log::Warning("[中央车站GamePanel] itemButtons 未拖入，道具点击不会生效。");
         if (!drawBoard) return;
-        drawBoard->CarCountChanged.Add({this, &GamePanel::OnCarCountChanged});
         drawBoard->ReverseSelectionChanged.Add({this, &GamePanel::OnReverseSelectionChanged});
     }
 
@@ -37,14 +34,7 @@ protected:
     }
 
 private:
-    void OnCarCountChanged(int32_t left, int32_t) {
-        ShowStatus();
-        if (itemButtons)
-            itemButtons->SetItemAvailable(std::string(ItemKeyShuffleCar), left >= DrawBoard::FewestToShuffle);
-    }
-
     void OnReverseSelectionChanged(int32_t remaining) {
-        ShowStatus();
         const bool shows = remaining > 0;
         if (!reverseMask || !Changes(maskVisible, shows)) return;
         maskFade.Kill();
@@ -54,20 +44,9 @@ private:
                        .OnCompleted(this, [this] { reverseMask->node.SetActive(maskVisible); });
     }
 
-    void ShowStatus() {
-        if (!status) return;
-        const int32_t reversals = drawBoard->ReverseRemaining();
-        status->SetText(reversals > 0 ? Fill(GetText("再点 {0} 辆车，让它掉头"), reversals)
-                                      : Fill(GetText("还剩 {0} 辆"), drawBoard->CurrentCarCount()));
-        Tweens::Current().Kill(status->node);
-        status->node.SetScale(1.12f);
-        ScaleTo(status->node, 1, 0.2f);
-    }
-
     Ref<DrawBoard> drawBoard;
     Ref<Image> reverseMask;
     float maskFadeDuration = 0.3f, maskTargetAlpha = 0.6f;
-    Ref<Control> status;
     Tween maskFade;
     bool maskVisible = false;
 };

@@ -186,10 +186,12 @@ TEST_F(CarPark, CarsThatAreOnTheirWayDoNotSpoilANewBoardOrAnItem) {
     ExpectPicturesOnTheirCells();
 }
 
-TEST_F(CarPark, AnItemThatCanDoNothingIsNotOfferedAndTheTowTruckMayWin) {
-    EXPECT_TRUE(stage["刷新赛车"].Interactable());
+TEST_F(CarPark, AnItemThatCanDoNothingSaysSoAndTheTowTruckMayWin) {
     DriveOut(stage, 2);
-    EXPECT_FALSE(stage["刷新赛车"].Interactable()) << "two cars cannot be shuffled";
+    const Lot before = TheBoard(stage).Cars();
+    GetItem(stage, "刷新赛车");
+    stage.Tap("刷新赛车").SeeToast("当前无法使用该道具");
+    EXPECT_EQ(TheBoard(stage).Cars(), before);
     UseItem(stage, "翻转赛车");
     EXPECT_EQ(TheBoard(stage).ReverseRemaining(), 2);
     Win(stage, [&] {
