@@ -23,7 +23,7 @@ std::string TypeOf(const std::filesystem::path& path) {
 }
 
 // Every character but the unreserved ones as its escapes; the slashes between folders stay.
-std::string Escape(std::string_view path) {
+std::string EscapedPath(std::string_view path) {
     static constexpr char digits[] = "0123456789ABCDEF";
     std::string text;
     for (const unsigned char c : path) {
@@ -80,7 +80,7 @@ std::optional<std::string> BundledFilm(const std::filesystem::path& folder, cons
 }  // namespace
 
 std::string Directory::FilmAddress(const std::string& name) {
-    return "/files/videos/" + Escape(name) + ".mp4";
+    return "/files/videos/" + EscapedPath(name) + ".mp4";
 }
 
 std::string Directory::Manifest() const {
@@ -94,7 +94,7 @@ json::object Directory::List(const Fields& fields, const std::string& server, Ti
     const auto add = [&](const std::string& path, std::size_t size) {
         const std::string name = std::filesystem::path(path).filename().string();
         if (hidden.count(name) || path.starts_with("series/")) return;  // a series of levels has its own manifest
-        std::string url = server + "/files/" + Escape(path);
+        std::string url = server + "/files/" + EscapedPath(path);
         if (lifetime > 0) url += "?expires=" + std::to_string(now + lifetime);
         items.push_back({{"path", path},
                          {"objectKey", path},

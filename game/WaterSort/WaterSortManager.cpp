@@ -10,7 +10,6 @@
 #include "core/formats/Format.h"
 
 namespace WaterSort {
-using Self = WaterSortManager;
 
 void WaterSortManager::OnCreated() {
     MiniGameSeed::DebugFixedSeed() = useDebugFixedSeed ? std::optional(debugFixedSeed) : std::nullopt;

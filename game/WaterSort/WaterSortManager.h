@@ -69,6 +69,8 @@ protected:
     void GoOn(Loss) override;
 
 private:
+    using Self = WaterSortManager;
+
     void RelayServiceEvents();
     void ReadSceneParam();
     void ResolveStartOptions();

@@ -11,7 +11,6 @@
 #include "core/Application.h"
 #include "tour/Sight.h"
 #include "ui/Canvas.h"
-#include "ui/Interface.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/FigureView.h"
 #include "ui/widgets/ScrollView.h"
@@ -24,10 +23,6 @@ using ReZazerove::AbstractBasePanel;
 namespace {
 
 constexpr std::string_view Drawing = "guide/hand";
-
-Interface& Ui() {
-    return Application::Current().Service<Interface>();
-}
 
 bool IsHand(Element& element) {
     if (const auto* figure = dynamic_cast<FigureView*>(&element)) return figure->figure == Drawing;

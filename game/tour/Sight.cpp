@@ -14,7 +14,6 @@
 #include "core/Application.h"
 #include "core/Log.h"
 #include "graphics/scenery/Scenery.h"
-#include "ui/Interface.h"
 #include "ui/Seen.h"
 #include "ui/widgets/FigureView.h"
 #include "ui/widgets/Image.h"
@@ -25,13 +24,13 @@ namespace Tour {
 
 using namespace ReZazerove;
 
-namespace {
-
-using Nodes = std::vector<Node*>;
-
 Interface& Ui() {
     return Application::Current().Service<Interface>();
 }
+
+namespace {
+
+using Nodes = std::vector<Node*>;
 
 // ---- Texts
 

@@ -5,11 +5,14 @@
 
 #include "ReZazeroveUI/Guide/Reach.h"
 #include "core/Node.h"
+#include "ui/Interface.h"
 
 // What a player makes of the screen as it is now. Nothing here waits or touches.
 namespace Tour {
 
 using namespace engine;
+
+Interface& Ui();  // of the game that runs now
 
 // All active nodes that `what` means, in the order of the tree:
 //

@@ -32,13 +32,6 @@ std::vector<fs::path> Files(const fs::path& folder, std::string_view ending) {
     return files;
 }
 
-bool IsChinese(std::string_view text) {
-    // U+4E00 to U+9FFF take three bytes that begin with E4 to E9.
-    return std::any_of(text.begin(), text.end(), [](char byte) {
-        return static_cast<unsigned char>(byte) >= 0xE4 && static_cast<unsigned char>(byte) <= 0xE9;
-    });
-}
-
 // Who asks for which key, and where.
 struct Uses {
     std::map<std::string, std::string> places;  // by key: "file:line"

@@ -10,6 +10,7 @@
 
 #include "core/formats/Authored.h"
 #include "core/formats/Nearest.h"
+#include "core/formats/Unicode.h"
 #include "crypto/Crypto.h"
 
 namespace content {
@@ -68,6 +69,11 @@ std::vector<fs::path> FilesBelow(const fs::path& folder) {
 std::vector<std::string> Words(std::string_view text) {
     std::istringstream in{std::string(text)};
     return {std::istream_iterator<std::string>(in), {}};
+}
+
+bool IsChinese(std::string_view text) {
+    const engine::Characters characters(text);
+    return std::any_of(characters.begin(), characters.end(), engine::IsCjk);
 }
 
 static void Refuse(const fs::path& file, const std::string& text, const engine::Unreadable& unreadable) {

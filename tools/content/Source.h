@@ -52,6 +52,7 @@ std::string Hash(std::string_view bytes);
 std::vector<std::filesystem::path> FilesBelow(const std::filesystem::path& folder);
 
 std::vector<std::string> Words(std::string_view text);
+bool IsChinese(std::string_view text);  // a character of it is enough
 
 // An XML file that knows the lines of its elements.
 class Document {

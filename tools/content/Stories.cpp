@@ -50,11 +50,6 @@ std::pair<std::string, std::string> KeyAndValue(std::string_view tag) {
             std::string(colon == tag.npos ? "" : engine::Trim(tag.substr(colon + 1)))};
 }
 
-bool IsChinese(std::string_view text) {
-    const engine::Characters characters(text);
-    return std::any_of(characters.begin(), characters.end(), engine::IsCjk);
-}
-
 class Shelf {
 public:
     explicit Shelf(const fs::path& content) : content(content), known(content) {

@@ -222,7 +222,7 @@ std::string Numbers(std::initializer_list<double> values) {
 
 // ---- Solid parts: whatever lies below one need not be drawn
 
-struct Part {
+struct Area {
     int left = 0, top = 0, right = 0, bottom = 0;
 };
 
@@ -238,8 +238,8 @@ std::vector<double> Stretched(int length, double density, double firstCorner, do
 
 // The largest rectangle without a pixel that lets anything through, row by row: over each pixel stands a column of
 // solid ones, and the best rectangle that ends in this row is as high as the lowest column that it takes in.
-Part LargestSolid(const Image& image, const std::vector<double>& x, const std::vector<double>& y) {
-    Part best;
+Area LargestSolid(const Image& image, const std::vector<double>& x, const std::vector<double>& y) {
+    Area best;
     double largest = 0;
     std::vector<int> tops(image.width + 1, 0);
     for (int row = 0; row < image.height; ++row) {
@@ -261,16 +261,16 @@ Part LargestSolid(const Image& image, const std::vector<double>& x, const std::v
     return best;
 }
 
-std::optional<Part> SolidPart(const Sprite& sprite) {
+std::optional<Area> SolidPart(const Sprite& sprite) {
     const Image& image = sprite.image;
     constexpr uint32_t Nearly = 250;  // drawings round their edges
     if (std::ranges::all_of(image.pixels, [](uint32_t pixel) { return pixel >> 24 >= Nearly; }))
-        return Part{0, 0, image.width, image.height};
+        return Area{0, 0, image.width, image.height};
 
     const std::vector<double>& slice = sprite.picture.slice;
     const bool sliced = !slice.empty();
     const auto corner = [&](int side) { return sliced ? slice[side] : 0; };
-    Part part = LargestSolid(image, Stretched(image.width, sprite.density, corner(0), corner(2), sliced),
+    Area part = LargestSolid(image, Stretched(image.width, sprite.density, corner(0), corner(2), sliced),
                              Stretched(image.height, sprite.density, corner(1), corner(3), sliced));
     constexpr int Block = 6, Least = 64;  // a packed block may spread what shows through at an edge
     part = {part.left + Block, part.top + Block, part.right - Block, part.bottom - Block};

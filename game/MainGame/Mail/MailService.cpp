@@ -20,7 +20,7 @@
 namespace MainGame {
 namespace {
 
-constexpr std::string_view NoHub = "API Hub 不可用: ";
+constexpr std::string_view NoHubLine = "API Hub 不可用: ";
 
 bool BringsD(const MailModel& mail) {
     return std::ranges::count(mail.attachment, ECGlobal::DItemCode, &MailAttachmentModel::itemCode) > 0;
@@ -128,7 +128,7 @@ Command<MailUpdatedModel> MailService::MarkAllRead() {
 }
 
 CommandTask<MailUpdatedModel> MailService::SendRead(Ids mailIds) {
-    auto read = co_await AskUntilKnown(NoHub, [=](auto& hub) { return hub.mail.ReadMails(mailIds); },
+    auto read = co_await AskUntilKnown(NoHubLine, [=](auto& hub) { return hub.mail.ReadMails(mailIds); },
                                        {.twice = Twice::IsAnswered, .refetch = [this] { return Reconcile(); }});
     if (!read) co_return read;
     for (MailModel& mail : mails)
@@ -152,7 +152,7 @@ CommandTask<std::vector<MailClaimResultModel>> MailService::SendClaim(Ids mailId
         ++tries;
         return hub.mail.ClaimMails(mailIds);
     };
-    auto claim = co_await AskUntilKnown(NoHub, request,
+    auto claim = co_await AskUntilKnown(NoHubLine, request,
                                         {.twice = Twice::IsRefused,
                                          .refetch = [this] { return ReconcileBelongingsAnd(fetch); },
                                          .hasHappened = [&] { return std::ranges::any_of(mailIds, isPaid); }});
@@ -183,7 +183,7 @@ Command<MailDeletedModel> MailService::Delete(const Ids& mailIds) {
 }
 
 CommandTask<MailDeletedModel> MailService::SendDelete(Ids mailIds) {
-    auto deleted = co_await AskUntilKnown(NoHub, [=](auto& hub) { return hub.mail.DeleteMails(mailIds); },
+    auto deleted = co_await AskUntilKnown(NoHubLine, [=](auto& hub) { return hub.mail.DeleteMails(mailIds); },
                                           {.twice = Twice::IsAnswered, .refetch = [this] { return Reconcile(); }});
     if (!deleted) co_return deleted;
     // The server has kept some, or a first try had deleted them already.

@@ -8,7 +8,6 @@
 #include "ui/Motion.h"
 
 namespace WaterSort {
-using Self = BottoleView;
 
 float BottoleView::GetPourDuration(float startLevel, float endLevel) {
     const auto timeAt = [](float level) {

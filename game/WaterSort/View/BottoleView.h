@@ -67,6 +67,8 @@ protected:
     void OnDisabled() override;
 
 private:
+    using Self = BottoleView;
+
     struct Pour {
         Ref<BottoleView> target;
         glm::vec2 sourceFill, targetFill;  // before and after

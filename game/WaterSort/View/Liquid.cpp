@@ -11,7 +11,6 @@
 #include "ui/Interface.h"
 
 namespace WaterSort {
-using Self = WaterBottleLiquidController;
 
 namespace {
 template <class Look>

@@ -106,6 +106,8 @@ protected:
     void OnDisabled() override { ResetReveal(revealedMask); }
 
 private:
+    using Self = WaterBottleLiquidController;
+
     // The drink as it stands now, in the picture's lengths from its middle, along the axes of the world.
     struct Pool {
         float angle, bottom, room;  // `room`: the height that a fill of 1 stands for

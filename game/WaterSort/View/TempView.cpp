@@ -7,7 +7,6 @@
 #include "ui/Canvas.h"
 
 namespace WaterSort {
-using Self = WaterSortTempView;
 
 namespace {
 constexpr Color Dark = Color::Hex(0x1F1F1F);

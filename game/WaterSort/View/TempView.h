@@ -20,6 +20,8 @@ protected:
     void OnFirstFrame() override;
 
 private:
+    using Self = WaterSortTempView;
+
     float Scale(float length) const { return length * std::max(uiScale, 0.1f); }
     Node& BuildScreen(const char* name, Color color, float titleSize);
     Node& CreatePanel(const std::string& name, Node& parent, Color color, glm::vec2 size) const;
