@@ -30,17 +30,6 @@ inline void Carry(Tour::Player& player, const RopeSolutionStep& step) {
     }
 }
 
-// Lets go of an end in the middle of four holes.
-inline void DropBetweenHoles(Tour::Player& player) {
-    RopeWorld& world = *Host(player).World();
-    const RopeHandle& end = world.Handles[0];
-    const float half = world.Board()->ReferenceSpacing() / 2;
-    const Vec3 between{end.Pin.x - std::copysign(half, end.Pin.x), world.HandleHeight() + world.Settings().DragLift,
-                       end.Pin.z - std::copysign(half, end.Pin.z)};
-    player.Press(Pixel(world, end.Pin)).Slide(Pixel(world, between), 0.3).Run(0.5);
-    player.Lift();
-}
-
 // The moves of this level of the book, but for those of ropes that have left already.
 inline void Untangle(Tour::Player& player, int level) {
     const RopeRuntimeSession& session = *Host(player).Session();

@@ -22,7 +22,6 @@ ROAD("rope-series") {
     player.Check(Levels(player).CurrentPublishedResult()->Source == RopeContentSource::Remote, "it was downloaded");
     player.CheckEqual(Levels(player).PublishedMaxNumber(), 100, "levels in the series");
     Untangle(player, 1);
-    player.See("全部解开啦！涨潮前再来一关吧。");
     player.Run(0.8);
     player.Picture("solved").Tap("下一关");
     AwaitLevel(player, 2);

@@ -72,18 +72,6 @@ TEST(RopeSeries, WhoHoldsARopeWhileTheNextLevelComesIsToldToLetGo) {
     AwaitLevel(stage, 2);
 }
 
-TEST(RopeSeries, WhoseEndGoesHomeReadsWhyUntilHeTakesTheNext) {
-    GameStage stage;
-    stage.LogInAs(Returning);
-    Enter(stage);
-    AwaitLevel(stage, 1);
-    DropBetweenHoles(stage);
-    stage.See("绿圈亮起再松手");
-    RopeWorld& world = *Host(stage).World();
-    stage.Press(Pixel(world, world.Handles[0].Pin)).Gone("绿圈亮起再松手");
-    stage.Slide("重试", 0.2).Lift().See("绿圈亮起再松手");
-}
-
 TEST(RopeSeries, AnEditedOrRetunedLevelDoesNotCountAndUndoBringsItsNumberBack) {
     GameStage stage({.debug = true});
     stage.LogInAs(Returning);
@@ -147,17 +135,6 @@ TEST(RopeSeries, ANextLevelThatIsHereAlreadyOffersNothingToCancel) {
         EXPECT_TRUE(stage.Has("重试") && !stage.Has("取消")) << Levels(stage).PublishedStatus();
         stage.Run(stage.frameSeconds);
     }
-}
-
-TEST(RopeSeries, TheFirstBoardSaysWhichRopeToTake) {
-    GameStage stage({.language = "en-US"});
-    stage.LogInAs(Returning);
-    Enter(stage);
-    AwaitLevel(stage, 1);
-    stage.See("Start with the rope on top: move its ends to free holes. Clear of the other, it coils itself away.");
-    Levels(stage).LoadNextPublished();
-    AwaitLevel(stage, 2);
-    stage.See("Move the ends to free holes. A rope that crosses no other coils itself away.");
 }
 
 TEST(RopeSeries, ADoubleTapOnTheNextLevelLoadsIt) {

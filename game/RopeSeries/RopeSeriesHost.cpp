@@ -1,16 +1,12 @@
 #include "RopeSeries/RopeSeriesHost.h"
 
-#include "DadaZARA.Scene/Hud/ReturnAdvice.h"
 #include "DadaZARA.Scene/Hud/RopePublishedPlayerHud.h"
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeCameraRig.h"
-#include "DadaZARA.View/RopeHudLayout.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "boot/GameServer.h"
-#include "core/Changes.h"
 #include "core/maths/Euler.h"
 #include "graphics/scenery/Scenery.h"
 #include "motion/NodeTweens.h"
@@ -50,8 +46,6 @@ void RopeSeriesHost::SetupFloor() {
 
 void RopeSeriesHost::OnContentWorkflowReady() {
     hud = node.InSubtree<RopePublishedPlayerHud>();
-    hud->footer.Add({this, &RopeSeriesHost::DrawFooter});
-    WriteFooter();
     Session()->WorldPromoted.Add({this, &RopeSeriesHost::Present});
     Start(Resume());
 }
@@ -74,7 +68,6 @@ void RopeSeriesHost::Present(RopeWorld& world) {
     pegboard->Dress(world);
     if (bow) bow->SetActive(false);
     world.gestures.PointerFeedback.AddOnce({this, &RopeSeriesHost::OnPointerFeedback});
-    WriteFooter();
 }
 
 void RopeSeriesHost::OnPointerFeedback() {
@@ -85,7 +78,6 @@ void RopeSeriesHost::OnLateUpdate() {
     if (waiting) waiting->SetActive(!World() && (!IsContentWorkflowReady() || published.IsPublishedLoading()));
     if (!IsContentWorkflowReady()) return;
     KeepBoardClear();
-    if (World() && Changes(returnReason, World()->gestures.LastCancelReason)) WriteFooter();
     if (World() && solved != World() && World()->AllRopesRetracted()) NoteSolved();
 }
 
@@ -104,7 +96,7 @@ bool RopeSeriesHost::MakesRoomBesideBoard() {
 // The rig leaves more than this share of its room free above and below any board: that may lie behind bar and panel.
 void RopeSeriesHost::KeepBoardClear() {
     constexpr float Spare = 0.05f;
-    const GuiRect panel = hud->SlateRect();
+    const GuiRect panel = hud->PanelRect();
     if (panel.width <= 0 || !topBar || !place) return;
     const Interface& ui = Application::Current().Service<Interface>();
     const Box bar = topBar->Area();
@@ -123,34 +115,6 @@ void RopeSeriesHost::NoteSolved() {
         bow->SetScale(0);
         ScaleTo(*bow, 1, 0.7f).SetEase(Ease::OutBack);
     }
-    WriteFooter();
-}
-
-void RopeSeriesHost::WriteFooter() {
-    advice = World() ? ReturnAdvice(*World()) : "";
-    if (solved && solved == World())
-        advice = GetText("全部解开啦！涨潮前再来一关吧。");
-    else if (advice.empty())
-        advice = GetText(published.CurrentPublishedNumber() == 1
-                             ? "先把上面那根绳子的绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。"
-                             : "把绳头挪到空位上。不再和别的绳子交叉，它就会自己收起来。");
-    hud->sideNote = Format(GetText("已解开 {0} 关"), published.PublishedCompletedNumbers().size());
-}
-
-void RopeSeriesHost::DrawFooter(Gui& gui, const GuiRect& room, const GuiStyle& style) {
-    const float side = RopePublishedPlayerHud::Px(40), inside = RopePublishedPlayerHud::Px(12);
-    if (chalk) {
-        const glm::vec2 size = chalk->size * (RopePublishedPlayerHud::Px(46) / chalk->size.y);
-        const float above = RopePublishedPlayerHud::Px(RopeHudLayout::MarginLogical);
-        gui.DrawSprite({room.Right() - size.x, room.y - above - size.y, size.x, size.y}, *chalk);
-    }
-    const float before = inside + (sign ? side + inside : 0);
-    const GuiRect words{room.x + before, room.y, room.width - before - inside, room.height};
-    if (room.height < style.Height(advice, words.width)) return;
-    if (sign) gui.DrawSprite({room.x + inside, room.Centre().y - side / 2, side, side}, *sign);
-    GuiStyle calm = style;
-    calm.align = GuiAlign::MiddleLeft;
-    gui.Label(words, advice, calm);
 }
 
 }  // namespace RopeSeries

@@ -1,6 +1,5 @@
 #pragma once
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
-#include "immediate/Gui.h"
 #include "ui/widgets/Particles.h"
 
 namespace DadaZARA {
@@ -14,7 +13,7 @@ namespace RopeSeries {
 // them from the game's own server, begins with the first that is unsolved on this phone, and notes each that is solved.
 class RopeSeriesHost : public DadaZARA::RopeDemoBootstrap {
 public:
-    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, place, waiting, confetti, bow, sign, chalk)
+    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, place, waiting, confetti, bow)
 
 protected:
     // The default tangle is only for those who can get no level.
@@ -34,8 +33,6 @@ private:
     void KeepBoardClear();
     bool MakesRoomBesideBoard();
     void NoteSolved();
-    void WriteFooter();
-    void DrawFooter(engine::Gui& gui, const engine::GuiRect& room, const engine::GuiStyle& style);
 
     engine::Ref<DadaZARA::RopePegboard> pegboard;
     engine::Ref<engine::Node> topBar;   // the board stays below it
@@ -43,11 +40,8 @@ private:
     engine::Ref<engine::Node> waiting;  // in the place of the first board, until that has come
     engine::Ref<engine::Particles> confetti;
     engine::Ref<engine::Node> bow;  // what the ropes have become, on the board that is solved
-    engine::SpriteRef sign;         // before the advice
-    engine::SpriteRef chalk;        // drawn beside the buttons
     engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;
     engine::Ref<DadaZARA::RopeWorld> solved;
-    std::string returnReason, advice;
 };
 
 }  // namespace RopeSeries
