@@ -36,7 +36,6 @@ void RopeSolver::SimulateResponsive(float dt) {
     while (++done < planned && !world.Sleeping);
     usesJobs = false;
     world.stats.ActualSubsteps = done;
-    if (!world.Sleeping) world.placement.HelpStuckMoves(dt);
 }
 
 int RopeSolver::SubstepsFor(float dt) const {

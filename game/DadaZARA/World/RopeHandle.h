@@ -45,10 +45,6 @@ struct RopeHandle : HandleState {
     float AttachmentDepth = 0;                       // see RopeHandles::SetHandleAttachmentDepth
     std::vector<BoardPoint> MovePath;                // of a scripted move, the target last
     size_t MovePathIndex = 0;
-    std::string MoveOriginSocketId;    // where a scripted move goes back to
-    std::vector<std::string> GivenUp;  // sockets that this move could not reach
-    Vec3 StuckAt{0};
-    float StuckSeconds = 0;  // since it was last farther than a hair from there
 
     bool IsNear(Vec3 place) const { return Squared(place - Pin) <= 4e-4f; }
     bool IsSettled() const { return LiftTarget <= 0 && !PendingMove && IsNear(Desired); }

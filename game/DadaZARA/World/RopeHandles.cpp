@@ -206,11 +206,9 @@ void RopeHandles::EnforceLockedHandles() {
 void RopeHandles::PrepareHandleMoves() {
     for (RopeHandle& handle : handles) {
         if (handle.Hidden) continue;
-        if (handle.IsSettled() && !world.gestures.IsDragging(handle)) {
+        if (handle.IsSettled() && !world.gestures.IsDragging(handle))
             handle.MoveActive = false;
-            handle.MoveOriginSocketId.clear();
-            handle.GivenUp.clear();
-        } else if (IsLockedHandle(handle))
+        else if (IsLockedHandle(handle))
             Halt(handle);
         else if (!handle.MoveActive)
             BeginHandleMove(handle);

@@ -1,6 +1,5 @@
 #include "DadaZARA/World/RopePlacement.h"
 
-#include <algorithm>
 
 #include "DadaZARA/World/RopeWorld.h"
 #include "core/Log.h"
@@ -95,66 +94,12 @@ bool RopePlacement::TryMoveHandleToSocket(int ropeIndex, bool isStart, std::stri
     if (!socket) return Refuse(error, "socket 不存在");
     if (!socket->IsPlacementCandidate()) return Refuse(error, DropReason::Locked);
     const float limit = world.Ropes[ropeIndex].RestLength + world.reels.MoveExtensionBudget();
-    std::string origin = handle->SocketId;
     if (!PlaceWithinReach(*handle, *socket, {.limit = limit}, error)) return false;
-    handle->MoveOriginSocketId = std::move(origin);
-    StartMove(*handle, path, *socket);
+    world.Handles.BeginHandleMove(*handle);
+    ConfigureMovePath(*handle, path, *socket);
+    handle->PendingMove = true;
+    handle->LiftTarget = world.Settings().DragLift;
     return true;
-}
-
-void RopePlacement::StartMove(RopeHandle& handle, std::span<const BoardPoint> path, const BoardSocket& socket) {
-    world.Handles.BeginHandleMove(handle);
-    ConfigureMovePath(handle, path, socket);
-    handle.PendingMove = true;
-    handle.LiftTarget = world.Settings().DragLift;
-    handle.StuckSeconds = 0;
-}
-
-void RopePlacement::HelpStuckMoves(float h) {
-    for (RopeHandle& handle : world.Handles) {
-        // Under a drag nothing changes its socket: who cancels the drag gets the board back as it was.
-        const bool goes =
-            handle.MoveActive && !handle.Hidden && !world.gestures.IsPointerDragging() && !world.StressTest;
-        if (!goes || !handle.IsNear(handle.StuckAt)) {
-            handle.StuckAt = handle.Pin;
-            handle.StuckSeconds = 0;
-        }
-        if (!goes || (handle.StuckSeconds += h) < 1) continue;
-
-        const BoardSocket* socket = world.binding.FindSocket(handle.SocketId);
-        if (!socket) continue;
-        const Vec3 left = Horizontal(world.binding.PlaceOf(*socket) - handle.Pin);
-        if (Length(left) < 0.5f * world.Board()->ReferenceSpacing()) {
-            ConfigureMovePath(handle, {}, *socket);
-            world.Handles.PutDown(handle);
-        } else if (handle.LiftTarget <= 0) {
-            StartMove(handle, {}, *socket);
-        } else if (const BoardSocket* out = WayOut(handle)) {
-            std::string error;
-            handle.GivenUp.push_back(handle.SocketId);
-            PlaceOnSocket(handle, *out, error);
-            StartMove(handle, {}, *out);
-        } else {
-            handle.GivenUp.clear();
-        }
-    }
-}
-
-// The socket that it came from, or else the nearest free one; none twice.
-const BoardSocket* RopePlacement::WayOut(const RopeHandle& handle) const {
-    const auto isFree = [&](const BoardSocket& socket) {
-        return socket.Id != handle.SocketId && !std::ranges::count(handle.GivenUp, socket.Id) &&
-               SocketFault(handle, socket).empty();
-    };
-    const BoardSocket* best = world.binding.FindSocket(handle.MoveOriginSocketId);
-    if (best && isFree(*best)) return best;
-    best = nullptr;
-    const auto distance = [&](const BoardSocket& socket) {
-        return Squared(Horizontal(world.binding.PlaceOf(socket) - handle.Pin));
-    };
-    for (const BoardSocket& socket : world.Board()->Sockets())
-        if (isFree(socket) && (!best || distance(socket) < distance(*best))) best = &socket;
-    return best;
 }
 
 bool RopePlacement::TryReturnHandleToHome(RopeHandle& handle, std::span<const BoardPoint> path, std::string& error) {

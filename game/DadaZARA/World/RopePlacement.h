@@ -49,19 +49,12 @@ public:
     void PlaceHandleAtCell(RopeHandle& handle, glm::ivec2 cell);
     void MoveHandleToCell(int ropeIndex, bool isStart, glm::ivec2 cell);
 
-    // Once a frame of `h` seconds: a finger would notice that an end is stuck, code does not. After a second without
-    // way, one that glides is lifted, one that is lifted goes back, and one that has its socket below it is put down
-    // there.
-    void HelpStuckMoves(float h);
-
     // Frees its socket; the handle still remembers which it was.
     void ReleaseBoardHandle(const RopeHandle& handle);
 
 private:
     std::string_view SocketFault(const RopeHandle& handle, const BoardSocket& socket) const;
     bool PlaceWithinReach(RopeHandle& handle, const BoardSocket& socket, Reach reach, std::string& error);
-    void StartMove(RopeHandle& handle, std::span<const BoardPoint> path, const BoardSocket& socket);
-    const BoardSocket* WayOut(const RopeHandle& handle) const;
     std::string_view ReturnFault(RopeHandle& handle, std::string_view socketId) const;
 
     RopeWorld& world;

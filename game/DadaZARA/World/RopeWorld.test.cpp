@@ -310,60 +310,6 @@ TEST(RopePlacement, AnEndOnAPathReachesItsSocketAlsoWhenADragIsCancelledMeanwhil
     EXPECT_TRUE(table.Handle(0).IsNear(TestWorld::Place({0, 2})));
 }
 
-TEST(RopePlacement, AnEndThatIsSentIntoATangleComesToStandOnItsSocket) {
-    for (const int seed : {1, 2, 3}) {
-        Stage stage;
-        TestWorld table(stage);
-        table.LayKnot(10, seed);
-        engine::Random random(seed);
-        std::string error;
-        for (int move = 0; move < 20; ++move) {
-            const std::string socket = TestWorld::Socket({random.Range(-4, 5), random.Range(-4, 5)});
-            const int rope = random.Range(10);
-            if (!table->placement.TryMoveHandleToSocket(rope, move % 2, socket, {}, error)) continue;
-            EXPECT_LT(table.RunUntil([&] { return !table->IsGestureActive(); }, 8), 8) << seed << ' ' << move;
-            const RopeHandle& handle = table.Handle(rope, move % 2);
-            EXPECT_TRUE(handle.IsNear(table->binding.PlaceOf(*table->binding.FindSocket(handle.SocketId))));
-        }
-    }
-}
-
-TEST(RopePlacement, AnEndThatCannotGetThereTriesEachOtherSocketOnceButNoneUnderADrag) {
-    Stage stage;
-    TestWorld table(stage);
-    std::string error;
-    table->Settings().MoveExtensionCells = 0;
-    const BoardRect all{-3, -3, 4, 3};
-    const auto board = BoardSnapshot::TryCreate({.boardId = "far",
-                                                 .playBounds = BoardBounds::TryCreateRect(all, error),
-                                                 .visualBounds = all,
-                                                 .referenceSpacing = TestWorld::Spacing,
-                                                 .handleRestHeight = TestWorld::RestHeight,
-                                                 .sockets = {{"home", -1, 0},
-                                                             {"anchor", 0, 0},
-                                                             {"left", 2.2f, 0.4f},
-                                                             {"right", 2.2f, -0.4f},
-                                                             {"a", -1, 2},
-                                                             {"b", 0, 2}}},
-                                                error);
-    ASSERT_TRUE(board && table->binding.TryBindBoard(board, error)) << error;
-    for (const auto& [from, to] : {std::pair("home", "anchor"), {"a", "b"}}) {
-        XpbdRope rope(20, 0.053f, TestWorld::Radius);
-        rope.SetStraight(table->binding.PlaceOf(*board->TryGetSocket(from)),
-                         table->binding.PlaceOf(*board->TryGetSocket(to)));
-        ASSERT_TRUE(table->TryAddStrand(std::move(rope), from, to, {}, error)) << error;
-    }
-    table.RunUntilAsleep();
-    const RopeHandle& handle = table.Handle(0);
-    ASSERT_TRUE(table->placement.PlaceOnSocket(table.Handle(0), *table->binding.FindSocket("left"), error));
-    table.Press(1);
-    table.Run(5);
-    EXPECT_EQ(handle.SocketId, "left") << "who cancels the drag gets the board back as it was";
-    table->gestures.CancelActiveGesture("pointer-cancel");
-    EXPECT_LT(table.RunUntil([&] { return !table->IsGestureActive(); }, 20), 20);
-    EXPECT_EQ(handle.SocketId, "home");
-}
-
 TEST(RopeBoardBinding, ItsOwnGridFollowsTheSettingsUntilAHandleStandsOnIt) {
     Stage stage;
     LogCapture log;
