@@ -25,15 +25,6 @@ void SetScale(RopeHandle* handle, Vec3 scale) {
     if (handle && handle->Tr) handle->Tr->SetScale(scale);
 }
 
-// A ray that grazes the drag plane meets it kilometres away. An end may leave the board by one spacing: enough to go
-// around the outermost handles, and to let go of it where it snaps to none of their sockets.
-Vec3 NearBoard(Vec3 place, const IBoard& board) {
-    const BoardRect extent = board.PlayBounds().Extent();
-    const float margin = board.ReferenceSpacing();
-    return {std::clamp(place.x, extent.XMin - margin, extent.XMax + margin), place.y,
-            std::clamp(place.z, extent.ZMin - margin, extent.ZMax + margin)};
-}
-
 }  // namespace
 
 // ---- Pointers
@@ -172,7 +163,7 @@ void RopeGestures::UpdateDrag(Vec2 point) {
     dragScreenPosition = point;
     RopeHandle& handle = *drag->handle;
     if (const auto hit = world.screen.TryPointerWorldAt(point, world.HandleHeight() + handle.LiftTarget))
-        handle.Desired = NearBoard(*hit + drag->grabOffset, *world.Board());
+        handle.Desired = *hit + drag->grabOffset;
     ApplySelection();
     world.drops.RefreshCandidate();
 }

@@ -163,12 +163,23 @@ TEST_F(RopeGesture, ADropThatIsALittleShortIsGrantedTheRopeOnlyRightAboveItsSock
     EXPECT_TRUE(table.Handle(0).SnapAssistActive);
 }
 
-TEST_F(RopeGesture, AGrazingRaySendsTheEndNoFartherThanTheBoard) {
+TEST_F(RopeGesture, AFingerNearTheHorizonPullsTheEndNoFartherThanItsRopeReaches) {
     table->screen.Cam =
         RopeCamera(glm::mat4({1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 2, -12, 1}), 40, {{0, 0}, {1080, 1920}});
-    table.Press(0);
-    table.Send(Move, {540, 959.9f});
-    EXPECT_FLOAT_EQ(table.Handle(0).Desired.z, 5.5f * TestWorld::Spacing);
+    for (const float belowHorizon : {0.1f, 0.001f}) {
+        table.Press(0);
+        for (int frames = 0; frames < 60; ++frames) {
+            table.Send(Move, {540, 960 - belowHorizon});
+            table.Tick();
+        }
+        EXPECT_GT(table.Handle(0).Desired.z, 1000);
+        EXPECT_LE(Length(table.Handle(0).Pin - table.Handle(0, false).Pin), table->reels.GetMoveLengthLimit(0) + 0.01f);
+        EXPECT_LT(table->judge.FrameMaxSegmentStretch, 1.2f);
+        table.Release();
+        EXPECT_EQ(table.Handle(0).Pin, TestWorld::Place({-2, 0}));
+        table.Run(1);
+        EXPECT_EQ(table.CrossingPairs(), "1");
+    }
 }
 
 TEST(RopePicking, TakesTheEndThatThePlayerMeansAndNeverALockedOne) {

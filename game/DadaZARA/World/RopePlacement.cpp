@@ -1,6 +1,5 @@
 #include "DadaZARA/World/RopePlacement.h"
 
-
 #include "DadaZARA/World/RopeWorld.h"
 #include "core/Log.h"
 
