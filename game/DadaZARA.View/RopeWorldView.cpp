@@ -213,10 +213,7 @@ void RopeWorldView::ShrinkTube(int rope, float radiusScale) {
 }
 
 void RopeWorldView::GatherTube(int rope, Vec3 anchor, float remaining) {
-    if (RopeTubeRenderer* tube = Tube(rope)) {
-        tube->SetHighlight(true);
-        tube->RebuildGathering(anchor, remaining);
-    }
+    if (RopeTubeRenderer* tube = Tube(rope)) tube->RebuildGathering(anchor, remaining);
 }
 
 void RopeWorldView::HideTube(int rope) {
@@ -226,7 +223,6 @@ void RopeWorldView::HideTube(int rope) {
 void RopeWorldView::RestoreTube(int rope) {
     if (RopeTubeRenderer* tube = Tube(rope)) {
         tube->node.SetActive(true);
-        tube->SetHighlight(false);
         tube->RadiusScale = 1;
         tube->RebuildPrepared();
     }
