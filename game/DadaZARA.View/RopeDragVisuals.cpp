@@ -15,8 +15,8 @@ using namespace engine;
 
 namespace {
 
-const glm::vec4 Legal{0.38f, 1, 0.52f, 0.95f}, Refused{1, 0.36f, 0.3f, 0.95f}, Rim{1, 1, 1, 0.95f},
-    Held{0.4f, 0.86f, 1, 0.95f}, Partner{0.4f, 0.86f, 1, 0.7f}, Free{0.58f, 0.82f, 1, 0.55f};
+const glm::vec4 Legal{0.38f, 1, 0.52f, 0.95f}, Refused{1, 0.36f, 0.3f, 0.95f}, Held{0.4f, 0.86f, 1, 0.95f},
+    Partner{0.4f, 0.86f, 1, 0.7f}, Free{0.58f, 0.82f, 1, 0.55f};
 constexpr float ThinnestLine = 0.004f, SmallestDot = 0.005f;
 
 template <class Renderer>
@@ -33,24 +33,10 @@ Renderer* AddMark(Node& parent, const char* name) {
 
 void RopeDragVisuals::EnsureBuilt() {
     if (dots) return;
-    constexpr const char* Names[LineCount] = {"CandidateRing",
-                                              "InvalidA",
-                                              "InvalidB",
-                                              "InvalidC",
-                                              "InvalidD",
-                                              "RimA",
-                                              "RimB",
-                                              "RimC",
-                                              "RimD",
-                                              "SelectOuter",
-                                              "SelectInner",
-                                              "SelectPartnerOuter",
-                                              "SelectPartnerInner"};
+    constexpr const char* Names[LineCount] = {"CandidateRing", "InvalidA",           "InvalidB",
+                                              "InvalidC",      "InvalidD",           "SelectOuter",
+                                              "SelectInner",   "SelectPartnerOuter", "SelectPartnerInner"};
     for (int line = 0; line < LineCount; ++line) lines[line] = AddMark<LineRenderer>(node, Names[line]);
-    for (int line = InvalidA; line <= RimD; ++line) {
-        lines[line]->state.testsDepth = false;
-        lines[line]->order = static_cast<int>(RopeLayer::Signs) + (line < RimA);
-    }
     dots = AddMark<MeshRenderer>(node, "AvailableMarkers");
     dots->mesh = std::make_shared<Mesh>("RopeAvailableMarkers");
     dots->state.blend = Blend::Add;  // lights in the dark holes; laid over them, they would be grey
@@ -65,12 +51,6 @@ void RopeDragVisuals::Show(Line line, std::span<const Vec3> points, float width,
     lines[line]->SetStyle(style);
     lines[line]->SetPoints(points);
     RopeRenderAssets::ApplyTint(*lines[line], color, 0.35f);
-}
-
-void RopeDragVisuals::ShowRefusal(Line line, std::span<const Vec3> points, float width) {
-    constexpr float WithRim = 2.6f;
-    Show(Line(line + RimA - InvalidA), points, WithRim * width, Rim);
-    Show(line, points, width, Refused);
 }
 
 void RopeDragVisuals::ShowSelection(Vec3 center, Vec3 partnerCenter, float radius, float width) {
@@ -114,14 +94,14 @@ void RopeDragVisuals::ShowCandidate(Vec3 center, float radius, float width, bool
 
     const auto at = [&](float x, float z) { return center + Vec3(x, 0, z) * radius; };
     const auto stroke = [&](Line line, float fromZ, float toZ) {
-        ShowRefusal(line, std::array{at(-0.72f, fromZ), at(0.72f, toZ)}, width);
+        Show(line, std::array{at(-0.72f, fromZ), at(0.72f, toZ)}, width, Refused);
     };
     if (reason == DropReason::Occupied) {
         stroke(InvalidA, -0.72f, 0.72f);
         stroke(InvalidB, 0.72f, -0.72f);
     } else if (reason == DropReason::Length) {
         constexpr float Side = 0.75f;
-        ShowRefusal(InvalidC, std::array{at(-Side, -Side), at(-Side, Side), at(Side, Side), at(Side, -Side)}, width);
+        Show(InvalidC, std::array{at(-Side, -Side), at(-Side, Side), at(Side, Side), at(Side, -Side)}, width, Refused);
     } else {
         stroke(InvalidD, -0.26f, -0.26f);
         stroke(InvalidB, 0.26f, 0.26f);
@@ -138,7 +118,7 @@ void RopeDragVisuals::HideAvailable() {
 }
 
 void RopeDragVisuals::HideCandidate() {
-    HideLines(CandidateRing, RimD);
+    HideLines(CandidateRing, InvalidD);
 }
 
 void RopeDragVisuals::Hide() {

@@ -18,8 +18,7 @@ namespace DadaZARA {
 class RopeWorld;
 
 // The marks of a drag, flat on the board: rings at both ends of the rope that is held, a dot on every free socket, and
-// on the nearest one a green ring, or a red sign of what is wrong with it. Places and lengths are the world's. The sign
-// is seen through the ropes, and has a white rim.
+// on the nearest one a green ring, or a red sign of what is wrong with it. Places and lengths are the world's.
 class RopeDragVisuals : public engine::Component {
 public:
     static constexpr int RingSegments = 40, DotSegments = 10;
@@ -47,10 +46,6 @@ private:
         InvalidB,
         InvalidC,
         InvalidD,
-        RimA,
-        RimB,
-        RimC,
-        RimD,
         SelectOuter,
         SelectInner,
         SelectPartnerOuter,
@@ -61,7 +56,6 @@ private:
     bool Shown(Line line) const { return lines[line] && !lines[line]->Points().empty(); }
     void HideLines(Line first, Line last);
     void Show(Line line, std::span<const Vec3> points, float width, glm::vec4 color);
-    void ShowRefusal(Line line, std::span<const Vec3> points, float width);
     void AddDots(std::span<const Vec3> centers, float radius);
 
     // Hidden ones are empty, not disabled: they change in every frame of a drag, and that must cost the scene nothing.

@@ -99,9 +99,9 @@ TEST_F(RopeLooks, WorkersMakeTheSameTubesAsTheMainThread) {
 TEST_F(RopeLooks, EachRefusalHasASignOfItsOwn) {
     RopeDragVisuals& marks = table.View().DragVisuals();
     using Names = std::vector<std::string>;
-    for (const auto& [reason, lines] : {std::pair{"occupied", Names{"InvalidA", "InvalidB", "RimA", "RimB"}},
-                                        {"length", {"InvalidC", "RimC"}},
-                                        {"path", {"InvalidB", "InvalidD", "RimB", "RimD"}},
+    for (const auto& [reason, lines] : {std::pair{"occupied", Names{"InvalidA", "InvalidB"}},
+                                        {"length", {"InvalidC"}},
+                                        {"path", {"InvalidB", "InvalidD"}},
                                         {"", {"CandidateRing"}}}) {
         table.View().ShowCandidate(Vec3(0), {0.3f, 0.001f}, reason);
         EXPECT_EQ(Drawn(marks.node), lines) << reason;

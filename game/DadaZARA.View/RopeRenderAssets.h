@@ -98,14 +98,7 @@ private:
 };
 
 // What is blended over a rope board is drawn in this order.
-enum class RopeLayer : int {
-    Planks = -40,
-    Sockets = -30,
-    ContactShadow = -20,
-    Marks = 0,
-    DropShadows = 10,
-    Signs = 20
-};
+enum class RopeLayer : int { Planks = -40, Sockets = -30, ContactShadow = -20, Marks = 0, DropShadows = 10 };
 void BlendOverBoard(engine::Visual& visual, RopeLayer layer);
 
 }  // namespace DadaZARA
