@@ -2,8 +2,7 @@
 //
 //     vec4 Paint()
 //
-// which gives the pixel's colour multiplied by its alpha. `Lit` and `Sunlit` help with it. One that defines
-// MOVES_VERTICES first also says where in the world a vertex goes: `vec3 Moved()`.
+// which gives the pixel's colour multiplied by its alpha. `Lit` and `Sunlit` help with it.
 precision highp float;
 precision highp int;
 
@@ -25,10 +24,6 @@ out vec3 worldPosition;
 out vec3 worldNormal;
 out vec4 worldTangent;  // w is 0 for meshes that have none
 
-#ifdef MOVES_VERTICES
-vec3 Moved();
-#endif
-
 void main() {
     color = vertexColor;
     uv = vertexUv;
@@ -37,9 +32,6 @@ void main() {
     mat3 axes = mat3(_ObjectToWorld);
     worldNormal = mat3(cross(axes[1], axes[2]), cross(axes[2], axes[0]), cross(axes[0], axes[1])) * vertexNormal;
     worldTangent = vec4(axes * vertexTangent.xyz, vertexTangent.w);
-#ifdef MOVES_VERTICES
-    worldPosition = Moved();
-#endif
     gl_Position = _ViewProjection * vec4(worldPosition, 1.0);
 }
 

@@ -139,7 +139,7 @@ TEST_F(RopeLooks, FreedRopesLeaveWithTheirCupsAndAResetAtAnyMomentBringsAllBack)
         stage.Run(seconds);
         EXPECT_EQ(CountDrawn("Cup"), cups);
         EXPECT_EQ(CountDrawn("Bubble"), bubbles);
-        EXPECT_EQ(CountDrawn("Rope_1") + CountDrawn("Shadow"), seconds < 0.5 ? 3 : 0);
+        EXPECT_EQ(CountDrawn("Rope_1"), seconds < 0.5);
 
         World().ResetAll();
         stage.Frame();
@@ -354,15 +354,7 @@ TEST_F(RopePicture, CupsRingsAndBubblesAreDrawnTogetherAndLookAsIfTheyWereNot) {
     expectSame();
 }
 
-TEST_F(RopePicture, TheUpperRopeShadesTheLowerAndNotItself) {
-    Show();
-    const int upper = Brightness(onUpper), lower = Brightness(onLower);
-    for (const auto& tube : table.View().Tubes) tube->node.Find("Shadow")->SetActive(false);
-    EXPECT_EQ(Brightness(onUpper), upper);
-    EXPECT_GT(Brightness(onLower), lower + 15);
-}
-
-TEST_F(RopePicture, SoDoesALightThatCastsShadowsButNotWhereTheyArePainted) {
+TEST_F(RopePicture, UnderALightThatCastsShadowsTheUpperRopeShadesTheLowerAndNotItself) {
     auto& light = stage.Scene().AddChild("light").Add<DirectionalLight>();
     light.node.SetRotation(Euler({50, 56, 0}));  // along the lower rope
     light.castsShadows = true;
@@ -373,9 +365,6 @@ TEST_F(RopePicture, SoDoesALightThatCastsShadowsButNotWhereTheyArePainted) {
         light.node.SetPosition(Vec3(0));
         return lit - shadowed;
     };
-    Show();
-    EXPECT_EQ(darkening(onLower), 0);
-    table.board->paintsShadows = false;
     Show();
     EXPECT_EQ(darkening(onUpper), 0);
     EXPECT_GT(darkening(onLower), 15);

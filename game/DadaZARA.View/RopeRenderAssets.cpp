@@ -151,10 +151,6 @@ RopeMaterial RopeRenderAssets::ContactShadow() {
     return IfUsable(Source(), &RopeRenderAssetsSO::ContactShadow);
 }
 
-RopeMaterial RopeRenderAssets::DropShadow() {
-    return IfUsable(Source(), &RopeRenderAssetsSO::DropShadow);
-}
-
 RopeRenderAssets::SkinMaterial RopeRenderAssets::MaterialFor(const RopeSkinCatalog* catalog, std::string_view skinId) {
     const RopeSkin skin = catalog ? catalog->Find(skinId) : nullptr;
     if (skin && IsUsable(skin->Material)) return {skin->Material, skin, false};

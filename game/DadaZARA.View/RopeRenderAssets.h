@@ -14,9 +14,8 @@ using RopeMaterial = std::shared_ptr<engine::Material>;
 
 struct RopeRenderAssetsSO {
     RopeMaterial Primary, Fallback, ContactShadow;
-    RopeMaterial DropShadow;  // that every rope casts on the board and on the ropes below it
     bool HasAllSlots() const { return Primary && Fallback && ContactShadow; }
-    DESCRIBE(RopeRenderAssetsSO, engine::Record, Primary, Fallback, ContactShadow, DropShadow)
+    DESCRIBE(RopeRenderAssetsSO, engine::Record, Primary, Fallback, ContactShadow)
 };
 
 struct RopeSkinSO {
@@ -66,8 +65,7 @@ public:
     // The primary material, else the fallback, else none; either trouble is logged once for each injection.
     static RopeMaterial Shared();
     static std::string_view ResolvedSource();  // empty until Shared has been asked
-    static RopeMaterial ContactShadow();       // these two: none unless usable
-    static RopeMaterial DropShadow();
+    static RopeMaterial ContactShadow();       // none unless usable
     static bool IsUsable(const RopeMaterial& material);
 
     struct Choice {
@@ -98,7 +96,7 @@ private:
 };
 
 // What is blended over a rope board is drawn in this order.
-enum class RopeLayer : int { Planks = -40, Sockets = -30, ContactShadow = -20, Marks = 0, DropShadows = 10 };
+enum class RopeLayer : int { Planks = -40, Sockets = -30, ContactShadow = -20, Marks = 0 };
 void BlendOverBoard(engine::Visual& visual, RopeLayer layer);
 
 }  // namespace DadaZARA

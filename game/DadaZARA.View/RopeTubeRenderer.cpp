@@ -55,8 +55,6 @@ bool RopeTubeRenderer::PrepareGeometry(const glm::mat4& pose) {
 
     const bool seen = now.radius > 1e-5f && rope.Count() >= 2;
     renderer->SetEnabled(seen);
-    if (shadow) shadow->SetEnabled(seen);
-    if (shadow) shadow->properties.Set("_Radius", now.radius * Length(Vec3(pose[0])));
     return seen;
 }
 
@@ -110,17 +108,6 @@ float RopeTubeRenderer::LengthTiling() const {
 
 glm::vec4 RopeTubeRenderer::Emission() const {
     return look ? look->emission : (skin ? skin->Emission : RopeSkinSO().Emission).ToVector();
-}
-
-void RopeTubeRenderer::PaintShadow() {
-    renderer->castsShadows = renderer->receivesShadows = false;
-    const RopeMaterial shade = RopeRenderAssets::DropShadow();
-    if (shadow || !shade) return;
-    shadow = &node.AddChild("Shadow").Add<MeshRenderer>();
-    shadow->mesh = geometry->Mesh();
-    shadow->material = shade;
-    BlendOverBoard(*shadow, RopeLayer::DropShadows);
-    if (std::exchange(built, std::nullopt)) RebuildPrepared();
 }
 
 void RopeTubeRenderer::ApplyAppearance(float smoothness) {

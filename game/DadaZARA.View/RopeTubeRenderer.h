@@ -46,8 +46,6 @@ public:
     void SetLook(float lengthTiling, glm::vec4 emission);
     float LengthTiling() const;
     glm::vec4 Emission() const;
-    // Takes no more part in the light's shadows, and has one painted from its own mesh: cheaper, and always the same.
-    void PaintShadow();
 
     // ---- For tools
     engine::MeshRenderer& Renderer() const { return *renderer; }
@@ -75,7 +73,7 @@ private:
 
     engine::Ref<RopeWorld> world;
     int ropeIndex = 0;
-    engine::Ref<engine::MeshRenderer> renderer, shadow;
+    engine::Ref<engine::MeshRenderer> renderer;
     RopePathSmoother smoother;
     std::optional<TubeGeometry> geometry;
     float visualRadius = 0, startDepth = 0, endDepth = 0;

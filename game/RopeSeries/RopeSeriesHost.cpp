@@ -40,7 +40,6 @@ DirectionalLight* RopeSeriesHost::CreateKeyLight() {
 }
 
 void RopeSeriesHost::SetupFloor() {
-    pegboard->paintsShadows = false;
     DemoCamera()->clear = CameraClear::Depth;  // the scene has its own backdrop and board
 }
 

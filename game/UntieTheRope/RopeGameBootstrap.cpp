@@ -4,7 +4,7 @@
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeCameraRig.h"
-#include "DadaZARA.View/RopeRenderAssets.h"
+#include "DadaZARA.View/RopeTubeRenderer.h"
 #include "ReZazeroveUI/Widgets/CameraComponents.h"
 
 namespace UntieTheRope {
@@ -110,6 +110,8 @@ void RopeGameBootstrap::RequestLevel(int levelNumber) {
 void RopeGameBootstrap::OnWorldPromoted(RopeWorld& world) {
     world.Settings().GridSpacing = RopeBoardSpacing::Measure(world.Board());
     if (pegboard) pegboard->Dress(world);
+    world.node.EachInSubtree<RopeTubeRenderer>(
+        [](const RopeTubeRenderer& tube) { tube.Renderer().castsShadows = tube.Renderer().receivesShadows = false; });
     LevelReady(world);
 }
 

@@ -4,7 +4,6 @@
 
 #include "DadaZARA.View/RopeContactShadow.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
-#include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/World/RopeWorld.h"
 #include "models/JoinedModels.h"
 
@@ -72,7 +71,6 @@ void RopePegboard::Dress(RopeWorld& world) {
                                                          RopeHandleVisuals::FinishSeconds);
     HandleVisuals->Rebind(&world);
     SocketHints->Rebind(&world);
-    ChooseShadows(world);
     CutPlanks(world);
     JoinModels(&world);
 }
@@ -86,14 +84,6 @@ void RopePegboard::JoinModels(RopeWorld* world) {
     for (const RopeHandle& handle : world->Handles)
         if (Node* cup = handle.Tr ? HandleVisuals->CupOf(handle) : nullptr) roots.push_back(cup);
     JoinedModels::Join(roots, *joined);
-}
-
-void RopePegboard::ChooseShadows(RopeWorld& world) const {
-    if (paintsShadows)
-        return world.node.EachInSubtree<RopeTubeRenderer>([](RopeTubeRenderer& tube) { tube.PaintShadow(); });
-    world.node.EachInSubtree<MeshRenderer>([](MeshRenderer& part) {
-        if (part.order == static_cast<int>(RopeLayer::DropShadows)) part.node.SetActive(false);
-    });
 }
 
 void RopePegboard::Clear() {

@@ -54,7 +54,6 @@ class RopePegboard : public engine::Component {
 public:
     engine::Ref<RopeHandleVisuals> HandleVisuals;
     engine::Ref<RopeSocketHints> SocketHints;
-    bool paintsShadows = true;  // of ropes and cups; off for a scene whose light casts them
 
     // For each world as it is shown: it loses its grid lines and contact shadow, its ropes leave as slowly as the cups
     // fly, and the planks are cut to its size.
@@ -66,7 +65,6 @@ public:
     DESCRIBE(RopePegboard, Component, HandleVisuals, SocketHints, planks, face, margin)
 
 private:
-    void ChooseShadows(RopeWorld& world) const;
     void CutPlanks(const RopeWorld& world);
     void JoinModels(RopeWorld* world);
 
