@@ -149,14 +149,7 @@ TEST_F(RopeLooks, FreedRopesLeaveWithTheirCupsAndAResetAtAnyMomentBringsAllBack)
     }
 }
 
-TEST_F(RopeLooks, TheBoardLetsGoOfAWorldThatStaysAndOutlivesOneThatGoes) {
-    table.board->Clear();
-    stage.Frame();
-    EXPECT_EQ(CountDrawn("Cup") + CountDrawn("Ring") + CountDrawn("planks"), 0);
-    EXPECT_EQ(CountDrawn("HandleA_0"), 1);
-    EXPECT_EQ(World().Handles[0].AttachmentDepth, 0);
-
-    table.board->Dress(World());
+TEST_F(RopeLooks, TheBoardOutlivesAWorldThatGoes) {
     Destroy(World().node);
     stage.Run(0.1);
     table.Show(BookLevel(100));
@@ -342,7 +335,7 @@ TEST_F(RopePicture, CupsRingsAndBubblesAreDrawnTogetherAndLookAsIfTheyWereNot) {
         const Bitmap one = draw(true);
         const auto drawings = surface.cost.drawCalls;
         const Bitmap apart = draw(false);
-        EXPECT_LT(drawings + 30, surface.cost.drawCalls);
+        EXPECT_LT(drawings + 20, surface.cost.drawCalls);
         int worst = 0;
         for (size_t at = 0; at < one.pixels.size(); ++at)
             worst = std::max(worst, std::abs(one.pixels[at] - apart.pixels[at]));

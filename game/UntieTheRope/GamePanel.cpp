@@ -36,18 +36,6 @@ private:
     Task Celebrate() {
         if (confetti) confetti->Play();
         co_await Seconds(winPanelDelay);
-        Start(PutBoardAway());
-    }
-
-    // It is as large as the window, and would stand out behind it like a second edge. Paper would hang still there.
-    Task PutBoardAway() {
-        constexpr float UntilCovered = 0.15f;
-        const auto isOver = [this] { return flow->CurrentState() != RopeGameState::Win; };
-        co_await Until([&] { return isOver() || Panels::IsPresent(PanelType::WinPanel); });
-        co_await Seconds(UntilCovered);
-        if (isOver()) co_return;
-        if (confetti) confetti->Clear();
-        if (board) board->Clear();
     }
 
     // The developers' editor brings margins of its own.

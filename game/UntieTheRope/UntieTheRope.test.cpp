@@ -210,15 +210,6 @@ TEST_F(Store, ConfettiFallsOnTheEmptyBoardBeforeTheWindowCoversIt) {
     stage.Run(1.8);
     EXPECT_FALSE(stage.Has("WinPanel"));
     stage.See("WinPanel", 0.5);
-
-    const auto shows = [] { return Application::Current().world.Scene().FindDeep("planks")->Active(); };
-    EXPECT_TRUE(shows());
-    stage.Run(0.3);
-    EXPECT_FALSE(shows()) << "it stands out behind the window";
-    EXPECT_FALSE(stage["UntieTheRopeGamePanel/confetti"].As<Particles>().Playing());
-    NextLevel(stage);
-    AwaitLevel(stage);
-    EXPECT_TRUE(shows());
 }
 
 TEST_F(Store, TheHandStaysForWhoeverOnlyTapsTheEnds) {

@@ -72,25 +72,16 @@ void RopePegboard::Dress(RopeWorld& world) {
     HandleVisuals->Rebind(&world);
     SocketHints->Rebind(&world);
     CutPlanks(world);
-    JoinModels(&world);
+    JoinModels(world);
 }
 
-void RopePegboard::JoinModels(RopeWorld* world) {
+void RopePegboard::JoinModels(const RopeWorld& world) {
     if (joined) Destroy(*joined);
-    joined = nullptr;
-    if (!world) return;
     joined = &node.AddChild("joined");
     std::vector<Node*> roots{&SocketHints->node};
-    for (const RopeHandle& handle : world->Handles)
+    for (const RopeHandle& handle : world.Handles)
         if (Node* cup = handle.Tr ? HandleVisuals->CupOf(handle) : nullptr) roots.push_back(cup);
     JoinedModels::Join(roots, *joined);
-}
-
-void RopePegboard::Clear() {
-    HandleVisuals->Rebind(nullptr);
-    SocketHints->Rebind(nullptr);
-    planks->node.SetActive(false);
-    JoinModels(nullptr);
 }
 
 void RopePegboard::PlaceLugs(const CameraView& view, float pixels) {

@@ -58,7 +58,6 @@ public:
     // For each world as it is shown: it loses its grid lines and contact shadow, its ropes leave as slowly as the cups
     // fly, and the planks are cut to its size.
     void Dress(RopeWorld& world);
-    void Clear();  // nothing of the board is seen
     // Those by which it hangs, if its face has any: so many pixels to both sides of its middle.
     void PlaceLugs(const engine::CameraView& view, float pixels);
 
@@ -66,7 +65,7 @@ public:
 
 private:
     void CutPlanks(const RopeWorld& world);
-    void JoinModels(RopeWorld* world);
+    void JoinModels(const RopeWorld& world);
 
     engine::Ref<engine::MeshRenderer> planks;
     std::shared_ptr<engine::Material> face;  // instead of wood
