@@ -70,24 +70,6 @@ TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
     EXPECT_EQ(TheGame().LifeLeft(), 4);
 }
 
-TEST_F(CowRounds, WhoTapsTwiceTooSlowlyIsToldSoTheSecondTime) {
-    Begin(2);
-    for (const bool isTold : {false, true}) {
-        stage.Tap(Cell(stage, 0)).Run(1);
-        stage.Tap(Cell(stage, 0)).Run(0.2);
-        EXPECT_EQ(stage.Has("两下点得再快一些，牛才会出来"), isTold);
-        stage.Run(2);
-    }
-    stage.Tap(Cell(stage, 1)).Gone("两下点得再快一些，牛才会出来");
-
-    const int cow = Hidden(true).front();
-    Reveal(stage, cow);
-    stage.Run(1);
-    stage.Tap(Cell(stage, cow)).Run(0.4);
-    stage.Tap(Cell(stage, cow)).Run(0.2);
-    EXPECT_FALSE(stage.Has("两下点得再快一些，牛才会出来")) << "she has come already";
-}
-
 TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
     Begin(2);
     LoseAllLives(stage);

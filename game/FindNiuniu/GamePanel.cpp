@@ -34,7 +34,6 @@ protected:
         boardView->CrossSetRequested.Add(
             {this, [this](int index, bool cross) { Ask().RequestSetCross(index, cross); }});
         boardView->RevealRequested.Add({this, [this](int index) { Ask().RequestReveal(index); }});
-        boardView->DoubleTapsTooSlow.Add({this, [this] { ShowNotice(GetText("两下点得再快一些，牛才会出来"), ""); }});
     }
     void OnEnter() override {
         if (!manager) return;

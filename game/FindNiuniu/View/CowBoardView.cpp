@@ -173,14 +173,11 @@ void CowBoardView::OnCellReleased(int, int finger) {
 
 void CowBoardView::OnCellClicked(int index) {
     if (suppressClick) return;
-    constexpr double SlowDoubleTap = 1.5;
-    const double now = ui.pointers.Time(), pause = now - lastClickTime;
-    const bool isAgain = index == lastClickIndex, isSecond = isAgain && pause <= doubleClickWindow;
+    const double now = ui.pointers.Time();
+    const bool isSecond = index == lastClickIndex && now - lastClickTime <= doubleClickWindow;
     lastClickIndex = isSecond ? -1 : index;
     lastClickTime = now;
     isSecond ? RevealRequested(index) : CrossRequested(index);
-    const bool isTooSlow = isAgain && !isSecond && pause <= SlowDoubleTap && !currentBoard->IsRevealed(index);
-    if (isTooSlow && ++slowDoubleTaps >= 2) DoubleTapsTooSlow();
 }
 
 REGISTER(CowCell, CowBoardView)

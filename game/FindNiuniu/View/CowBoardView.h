@@ -45,7 +45,6 @@ class CowBoardView : public Element {
 public:
     Event<int> CrossRequested, RevealRequested;
     Event<int, bool> CrossSetRequested;
-    Event<> DoubleTapsTooSlow;  // after the second that has only set a cross and taken it away, and each later one
 
     void Build(std::shared_ptr<const CowBoard> shown);
     void RefreshCell(int index);
@@ -90,7 +89,6 @@ private:
     bool suppressClick = false;  // it has painted since it came down
     int lastClickIndex = -1;
     double lastClickTime = -10;
-    int slowDoubleTaps = 0;
     uint64_t changeFrame = 0;
     int changesInFrame = 0;
 };
