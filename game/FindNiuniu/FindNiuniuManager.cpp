@@ -15,23 +15,20 @@ namespace {
 using Tables = FindNiuniuConfigService;
 using Self = FindNiuniuManager;
 
-struct RuleWords {
-    const char *name, *reason;
-};
-RuleWords WordsOf(CowRule rule) {
+const char* RuleName(CowRule rule) {
     switch (rule) {
         case CowRule::Single:
-            return {"规则零", "这一行、这一列或这片草地，只剩这一格了。"};
+            return "规则零";
         case CowRule::ColorLineLock:
-            return {"规则二/三", "这片草地和这条线上的牛是同一头，只能在它们重合的地方。"};
+            return "规则二/三";
         case CowRule::Matching:
-            return {"匹配消元", "几片草地正好占满了几条线，别的草地就不能再用。"};
+            return "匹配消元";
         case CowRule::CommonBasic:
-            return {"规则四·基础", "牛要是站在这里，就会有一行、一列或一片草地没地方放牛。"};
+            return "规则四·基础";
         case CowRule::CommonEnhanced:
-            return {"规则四·增强", ""};
+            return "规则四·增强";
         default:
-            return {"规则一", "牛的同行、同列、同片草地和身边八格，都不会再有牛。"};
+            return "规则一";
     }
 }
 
@@ -224,7 +221,7 @@ void FindNiuniuManager::RequestHint() {
 }
 
 bool FindNiuniuManager::TryCarryOut(const CowHintStep& step) {
-    const RuleWords rule = WordsOf(step.rule);
+    const char* rule = RuleName(step.rule);
     switch (step.kind) {
         case CowHintStepKind::None:
             Log::Warning("[找牛牛] 提示：确定性规则已到不动点，当前无可用提示 level={}", level);
@@ -244,7 +241,7 @@ bool FindNiuniuManager::TryCarryOut(const CowHintStep& step) {
             CellChanged(step.cow);
             StatsChanged();
             ShowHintTips({step.cow});
-            NoticeShown(GetText("已放一头牛（规则零）"), GetText(rule.reason));
+            Notice("已放一头牛（规则零）");
             return true;
         case CowHintStepKind::Exclude:
             const Cells crossed = SetCrosses(step.excluded, true);
@@ -252,10 +249,9 @@ bool FindNiuniuManager::TryCarryOut(const CowHintStep& step) {
                 Log::Warning("[找牛牛] 提示：本步排除格均已标记，无可用提示 level={}", level);
                 return false;
             }
-            Log::Info("[找牛牛] 提示一步：排除 {} 格（{}） level={}", crossed.size(), rule.name, level);
+            Log::Info("[找牛牛] 提示一步：排除 {} 格（{}） level={}", crossed.size(), rule, level);
             ShowHintTips(crossed);
-            NoticeShown(Fill(GetText("已排除 {0} 格（{1}）"), crossed.size(), GetText(rule.name)),
-                        GetText(rule.reason));
+            NoticeShown(Fill(GetText("已排除 {0} 格（{1}）"), crossed.size(), GetText(rule)));
             return true;
     }
     return false;
@@ -276,7 +272,7 @@ void FindNiuniuManager::RequestMarkAll() {
 }
 
 void FindNiuniuManager::Notice(std::string_view key) {
-    NoticeShown(GetText(key), "");
+    NoticeShown(GetText(key));
 }
 
 void FindNiuniuManager::ShowHintTips(const Cells& cells) {

@@ -17,7 +17,7 @@ public:
     Event<int> CellChanged;
     Event<GameResult> Finished;
     Event<const Cells&> HintShown;
-    Event<const std::string&, const std::string&> NoticeShown;  // what has happened and, after a hint, why
+    Event<const std::string&> NoticeShown;
 
     std::shared_ptr<const CowBoard> Board() const { return board; }  // none before the first round
     const FindNiuniuRoundConfig& CurrentConfig() const { return config; }

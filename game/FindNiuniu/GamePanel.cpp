@@ -16,8 +16,8 @@ namespace FindNiuniu {
 // The screen of a round. It hands the player's wishes to the manager, and shows and sounds what comes of them.
 class GamePanel : public BasePanel {
 public:
-    DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, showFace, txtFound, txtNotice,
-             txtReason, howTo, btnHint, sparks, OnClickPause, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
+    DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, showFace, txtFound, txtNotice, howTo,
+             btnHint, sparks, OnClickPause, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
 
 protected:
     void OnStart() override {
@@ -62,18 +62,16 @@ private:
     }
     void ClearTipsAndNotice() {
         manager->ClearHintTips();
-        ShowNotice("", "");
+        ShowNotice("");
     }
-    void ShowNotice(const std::string& message, const std::string& reason) {
+    void ShowNotice(const std::string& message) {
         txtNotice->SetText(message);
-        txtReason->SetText(reason);
         txtNotice->node.SetActive(!message.empty());
-        txtReason->node.SetActive(!reason.empty());
         howTo->SetActive(message.empty());
     }
 
     void RefreshAll() {
-        ShowNotice("", "");
+        ShowNotice("");
         if (manager->Board()) boardView->Build(manager->Board());
         RefreshHud();
     }
@@ -142,7 +140,7 @@ private:
     Ref<CowBoardView> boardView;
     Ref<MiniGameCountdownView> txtTime;
     Ref<CanvasGroup> showFace;
-    Ref<Label> txtLife, txtHints, txtFound, txtNotice, txtReason;
+    Ref<Label> txtLife, txtHints, txtFound, txtNotice;
     Ref<Node> howTo;  // stands where no notice does
     Ref<Button> btnHint;
     Ref<Particles> sparks;
