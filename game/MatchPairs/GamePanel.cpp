@@ -19,8 +19,7 @@ protected:
     void OnStart() override {
         if (!itemButtons) Log::Warning("Library.GamePanel: itemButtons 未拖入，道具点击不会生效。");
         if (!manager) return;  // no library around it
-        manager->OnScoreChanged.Add({this, &GamePanel::OnScoreChanged});
-        EventCenter::Add<Ref<MatchCard>>(MatchCard::EventCardRevealed, {this, &GamePanel::OnCardRevealed});
+        manager->OnScoreChanged.Add({this, &GamePanel::ShowScore});
         manager->OnTimeChanged.Add({this, &GamePanel::OnTimeChanged});
         manager->OnTimeAdded.Add({this, [this] { PopAnewFrom(countdownView->node, 1.5f, 0.3f); }});
         manager->OnExtraCardPenalty.Add({this, &GamePanel::HandleExtraCardPenalty});
@@ -32,15 +31,6 @@ protected:
     }
 
 private:
-    // A pair counts as its second card is chosen, and shows only once both are open.
-    void OnScoreChanged(int32_t score) {
-        if (score < shownScore || !manager->IsPlaying()) ShowScore(score);
-    }
-
-    void OnCardRevealed(const Ref<MatchCard>&) {
-        if (!manager->OpensAFoundPair()) ShowScore(manager->CurrentRoundedScore());
-    }
-
     void ShowScore(int32_t score) {
         if (!Changes(shownScore, score)) return;
         txt_score->SetText(std::to_string(score));

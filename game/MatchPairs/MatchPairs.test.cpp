@@ -80,26 +80,6 @@ TEST_F(LibraryRound, ARoundLostInMidCheckCanBeWonAfterItsRevival) {
     EXPECT_EQ(stage.log.Count(Severity::Info, "对对碰：游戏胜利"), 1u) << "the last pair counts, however late";
 }
 
-TEST_F(LibraryRound, TheScoreTellsOfAPairOnceItsSecondCardIsOpen) {
-    Begin(2);
-    TurnTwo(stage, Second::Partner);
-    EXPECT_EQ(stage["score"].Text(), "0");
-    stage.Run(0.3);
-    EXPECT_EQ(stage["score"].Text(), "17");
-
-    // Also when he knew it, and was quick.
-    const std::vector<MatchCard*> cards = TheGame().GetSelectableCards();
-    const auto isPartner = [&](const MatchCard* card) { return card->cardID == cards[0]->cardID; };
-    for (MatchCard* card : {cards[0], *std::find_if(cards.begin() + 1, cards.end(), isPartner)}) {
-        EventCenter::Trigger(MyEventType::SelectObject, Ref(card));
-        stage.Run(cards[0]->aniTime / 4);
-    }
-    stage.Run(cards[0]->aniTime / 8);
-    EXPECT_EQ(stage["score"].Text(), "17") << "only the first is open";
-    stage.Run(cards[0]->aniTime / 4);
-    EXPECT_EQ(stage["score"].Text(), "33");
-}
-
 TEST_F(LibraryRound, TheClockShowsThatTheAlarmHasGivenItTime) {
     Begin(2);
     ASSERT_TRUE(TheGame().AddCountdownTime(30));

@@ -30,9 +30,6 @@ public:
     const BoardConfigSO* ActiveBoard() const { return entry ? entry : board.Get().get(); }
     int32_t TotalPairCount() const { return ActiveBoard() ? ActiveBoard()->CardCount() / 2 : 0; }
     int32_t UnmatchedCardCount() const { return unmatchedCardCount; }
-    bool OpensAFoundPair() const {
-        return std::ranges::any_of(activeCards, &MatchCard::IsFoundUnseen, &Card::operator*);
-    }
     int32_t CurrentRoundedScore() const { return static_cast<int32_t>(std::nearbyint(currentScore)); }
     Node& CardParent() const { return *cardParent; }
     MatchCard* FirstSelectedCard() const { return firstSelectedCard.Get(); }

@@ -36,7 +36,6 @@ public:
     bool IsFrontVisible() const { return isFrontState && !isEliminated; }
     bool IsEliminated() const { return isEliminated; }
     void MarkEliminated() { isEliminated = true; }
-    bool IsFoundUnseen() const { return isEliminated && !isFrontState && flipSequence.Running(); }  // still opens
 
     void SetFlipState(bool isFront);
     Tween FlipCard(bool showFront);  // none when that side shows
