@@ -188,12 +188,6 @@ TEST_F(LibraryRound, CardsChangePlacesOnLateLevelsAndARestartInMidSwapDealsTheSa
         EXPECT_EQ(card->node.Layout().position, TheGame().ActiveBoard()->PlaceOf(static_cast<size_t>(card->index)));
 }
 
-TEST_F(LibraryRound, TheFirstSwapOfTheFirstLevelWithSwapsIsExplained) {
-    Begin(15);
-    stage.SeeToast("偶尔会有两张卡片交换位置", 25).Run(25);
-    EXPECT_EQ(std::ranges::count(stage.Toasts(), "偶尔会有两张卡片交换位置"), 1);
-}
-
 TEST_F(LibraryRound, TheCollectionNeitherLocksNorCountsWhatIsDealt) {
     Begin(1);
     LeaveRound(stage);

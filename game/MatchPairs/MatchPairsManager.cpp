@@ -2,10 +2,8 @@
 
 #include "MiniGames/Items/UseItemPanel.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
-#include "core/Changes.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
@@ -193,7 +191,6 @@ Task MatchPairsManager::Swap() {
 
     std::swap(activeCards[a], activeCards[b]);
     PlaySound("cardSwap");
-    if (First(hasSwapped) && BringsTheFirstSwaps()) Toast("偶尔会有两张卡片交换位置");
     Tween move;
     for (const size_t place : {a, b}) {
         MatchCard& card = *activeCards[place];
@@ -204,14 +201,6 @@ Task MatchPairsManager::Swap() {
     }
     co_await move;
     for (const size_t place : {a, b}) activeCards[place]->SetSelectable(true);
-}
-
-bool MatchPairsManager::BringsTheFirstSwaps() const {
-    const auto table = levelConfig.Get();
-    if (!table) return false;
-    const auto first =
-        std::ranges::find_if(table->levelConfigs, [](const auto& row) { return row.switchInterval > 1; });
-    return first != table->levelConfigs.end() && first->levelStart == level;
 }
 
 // ---- Items
@@ -267,7 +256,6 @@ void MatchPairsManager::Clear() {
     StopPlay();
     for (const Card& card : std::exchange(activeCards, {})) card->Reset(), cardPool->Release(*card);
     switchTimer = 0;
-    hasSwapped = false;
     AddScore(-currentScore);
     OnTimeChanged(0);
 }

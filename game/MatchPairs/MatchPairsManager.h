@@ -86,7 +86,6 @@ private:
     Task Check(Card first, Card second);
     void OnCardRevealed(const Card& card);
     Task Swap();
-    bool BringsTheFirstSwaps() const;  // no level before this one has any
     Task Thaw(float seconds);
 
     Ref<CanvasGroup> gamePlace;
@@ -113,7 +112,7 @@ private:
     Card firstSelectedCard;
     int32_t unmatchedCardCount = 0;
     float currentScore = 0, switchTimer = 0;
-    bool isChecking = false, hasSwapped = false;
+    bool isChecking = false;
     TaskHandle checking, freeze;  // the latest check
     Tween intro;
 };
