@@ -55,7 +55,6 @@ ROAD("match-pairs") {
     StartRound(player);
     FindPairs(player, 26);
     TurnTwo(player, Second::Stranger);
-    player.Tap(TheGame().GetSelectableCards().back()->node);
     player.Tap(TheGame().GetSelectableCards().front()->node).Run(0.4);
     player.Picture("too-many").See("-1s");
     UseBothItems(player);

@@ -117,15 +117,14 @@ TEST_F(LibraryRound, AdviceLiesOnNoCardOfALargeBoard) {
         EXPECT_TRUE(advice.Intersection(MainGame::ScreenBox(card->node).Grown(-8)).Empty()) << card->index;
 }
 
-TEST_F(LibraryRound, WhoGoesOnAfterTwoStrangersIsNotFinedButWhoGrabsIs) {
+TEST_F(LibraryRound, AThirdCardCostsASecondWhileTwoStrangersLieOpen) {
     Begin(2);
     int fined = 0;
     TheGame().OnExtraCardPenalty.Add({&TheGame(), [&](float) { ++fined; }});
-    TurnTwo(stage, Second::Stranger);
-    for (const int expected : {0, 1}) {
-        stage.Tap(TheGame().GetSelectableCards().front()->node).Run(0.2);
-        EXPECT_EQ(fined, expected);
-    }
+    for (int twice = 0; twice < 2; ++twice) TurnTwo(stage, Second::Stranger);  // once the others lie face down again
+    EXPECT_EQ(fined, 0);
+    stage.Tap(TheGame().GetSelectableCards().front()->node).Run(0.2);
+    EXPECT_EQ(fined, 1);
 }
 
 TEST_F(LibraryRound, TwoStrangersLieInTheShadeBesideTheCardInPlay) {
