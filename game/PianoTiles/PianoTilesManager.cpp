@@ -62,7 +62,6 @@ void PianoTilesManager::StartGame(GameMode wanted) {
     while (!activeRows.empty()) ReturnRow(activeRows.back());
     disappearLineY = GetDisappearLineLocalY();
     EnsureRowBuffer();
-    ShowNextTiles();
     SetPlaying(true);
     tunes->Begin();
     OnGameStart();
@@ -139,7 +138,6 @@ void PianoTilesManager::HandleTileDown(TileRow& row, Tile& tile) {
         tunes->PlayStep("piano_hit");
         tile.PlayFadeOut(0.2f);
     }
-    ShowNextTiles();
     if (mode == GameMode::Classic && pendingAdvances++ == 0) Start(Advance());
 }
 
@@ -195,13 +193,6 @@ void PianoTilesManager::Scroll(float deltaY) {
     for (size_t i = activeRows.size(); i-- > 0;)
         if (activeRows[i]->IsReturned()) ReturnRow(activeRows[i]);
     EnsureRowBuffer();
-    ShowNextTiles();
-}
-
-void PianoTilesManager::ShowNextTiles() {
-    const auto next =
-        std::ranges::find_if(activeRows, [](const Ref<TileRow>& row) { return row->GetFirstUnhitBlackTile(); });
-    for (int column = 0; next != activeRows.end() && column < Columns; ++column) (*next)->GetTile(column).ShowAsNext();
 }
 
 void PianoTilesManager::EnsureRowBuffer() {

@@ -74,7 +74,6 @@ private:
     Task Advance();
     void Scroll(float deltaY);
     Tween Glide(float deltaY, float seconds);
-    void ShowNextTiles();
 
     void Fail(const char* lesson, Task show);
     Task ShowFault(Tween flash);

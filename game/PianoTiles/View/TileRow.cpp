@@ -9,7 +9,7 @@ namespace PianoTiles {
 
 void Tile::Setup(const PianoTileData& given) {
     data = given;
-    isHit = isNext = false;
+    isHit = false;
     holder.reset();
     animTween.Kill();
     node.SetActive(data.index == 0);  // the head of a long tile, in a row below, covers this place
@@ -21,18 +21,13 @@ void Tile::Setup(const PianoTileData& given) {
 }
 
 void Tile::RefreshSprite() {
-    const std::string& longSprite = holder ? spriteBlackLongPressed : isNext ? spriteNextLong : spriteBlackLong;
-    const std::string& shortSprite = isNext ? spriteNext : spriteBlackShort;
     image->SetSprite(data.kind == TileKind::White   ? spriteWhite
-                     : data.kind == TileKind::Black ? shortSprite
-                                                    : longSprite);
+                     : data.kind == TileKind::Black ? spriteBlackShort
+                     : holder                       ? spriteBlackLongPressed
+                                                    : spriteBlackLong);
     mark->node.SetActive(data.kind != TileKind::White);
     mark->SetSprite(data.kind == TileKind::Black ? markShort : markLong);
-    mark->SetColor(isNext || holder ? nextMarkColor : markColor);
-}
-
-void Tile::ShowAsNext() {
-    if (IsUnhitBlack() && First(isNext)) RefreshSprite();
+    mark->SetColor(holder ? heldMarkColor : markColor);
 }
 
 void Tile::ShowHeld(float share) {

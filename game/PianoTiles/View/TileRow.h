@@ -18,7 +18,6 @@ public:
     bool IsUnhitBlack() const { return data.WantsTap() && !isHit; }
     void ForceReleaseHold();
 
-    void ShowAsNext();
     void ShowHeld(float share);  // of its length
     Tween PlayFadeOut(float duration);
     Tween PlayFlashRed(int times, float interval);
@@ -29,7 +28,7 @@ public:
     void OnRelease(PointerEvent& event) override;
 
     DESCRIBE(Tile, Element, image, mark, fill, spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed,
-             spriteNext, spriteNextLong, spriteWrong, markShort, markLong, markColor, nextMarkColor)
+             spriteWrong, markShort, markLong, markColor, heldMarkColor)
 
 private:
     void RefreshSprite();
@@ -37,13 +36,12 @@ private:
     Tween Flash(float leastAlpha, int times, float interval);
 
     Ref<Image> image, mark, fill;
-    std::string spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed, spriteNext, spriteNextLong,
-        spriteWrong;
+    std::string spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed, spriteWrong;
     std::string markShort, markLong;  // where the finger goes; apart from the key, which is stretched
-    Paint markColor, nextMarkColor;
+    Paint markColor, heldMarkColor;
 
     PianoTileData data;
-    bool isHit = false, isNext = false;
+    bool isHit = false;
     std::optional<int> holder;  // the finger
     Tween animTween;
 };
