@@ -1,4 +1,3 @@
-#include "MiniGames/Panels/Countdown.h"
 #include "PianoTiles/View/PianoPanel.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "core/Changes.h"
@@ -11,8 +10,8 @@ namespace PianoTiles {
 
 class PianoTilesHUDPanel : public PianoPanel {
 public:
-    DESCRIBE(PianoTilesHUDPanel, PianoPanel, tunes, txtScore, txtCountDown, lastSeconds, txtUnit, txtTune, pauseVeil,
-             notes, OnClickPause)
+    DESCRIBE(PianoTilesHUDPanel, PianoPanel, tunes, txtScore, txtCountDown, txtUnit, txtTune, pauseVeil, notes,
+             OnClickPause)
 
 protected:
     void OnStart() override {
@@ -46,9 +45,7 @@ private:
         ScaleTo(txtScore->node, 1, 0.16f);
     }
     void OnCountDownChanged(const float& value) {
-        if (!Changes(shownValue, value)) return;
-        txtCountDown->SetText(FormatNumber(value, "F3"));
-        if (manager->Mode() == GameMode::Classic) lastSeconds->Warn(value);
+        if (Changes(shownValue, value)) txtCountDown->SetText(FormatNumber(value, "F3"));
     }
 
     // Notes rise where the finger is: from a short tile, or as far up a long one as it has been held.
@@ -80,7 +77,6 @@ private:
 
     Ref<TunePlayer> tunes;
     Ref<Label> txtScore, txtCountDown, txtUnit, txtTune;
-    Ref<MiniGames::MiniGameCountdownView> lastSeconds;
     Ref<CanvasGroup> pauseVeil;
     Ref<Node> notes;
     Tween lifting;

@@ -1,7 +1,6 @@
 #include "PianoTiles/PianoTiles.road.h"
 
 #include "GameStage/GameStage.h"
-#include "MiniGames/Panels/Countdown.h"
 #include "storage/Files.h"
 
 namespace PianoTiles {
@@ -81,7 +80,7 @@ TEST_F(PianoGame, QuickTapsQueueUpAndATileOutOfTurnEndsTheGame) {
     stage.Run(1);
     EXPECT_NEAR(RowOf(*Waiting().front()).Y(), start, 0.1);
     const glm::vec2 first = Head(*Waiting()[0]);
-    stage.Tap(Head(*Waiting()[1])).Tap(first).See("先弹最下面的");
+    stage.Tap(Head(*Waiting()[1])).Tap(first).See("PianoTilesGameOverPanel");
     EXPECT_EQ(TheGame().Score(), 4);
     EXPECT_FALSE(stage.Has("PianoTilesHUDPanel"));
 }
@@ -90,9 +89,9 @@ TEST_F(PianoGame, AKeyThatIsHitGoesAsItWasAndATouchedBlankTurnsRed) {
     Begin("classic");
     const auto picture = [](const Tile& tile) { return tile.node.InSubtree<Image>()->sprite; };
     const Tile& hit = *Waiting().front();
-    const std::string gold = picture(hit);
+    const std::string before = picture(hit);
     pianist.PlayNext();
-    EXPECT_EQ(picture(hit), gold);
+    EXPECT_EQ(picture(hit), before);
     stage.Run(0.3);
     const Tile& blank = WhiteBeside(*Waiting().front());
     stage.Tap(Head(blank));
@@ -114,15 +113,12 @@ TEST_F(PianoGame, ALongTileCountsTheRowsForWhichItsOwnFingerHoldsIt) {
     EXPECT_TRUE(TheGame().IsPlaying());
 }
 
-TEST_F(PianoGame, WhoFirstLooksAtTheBoardHasLostNothingAndLaterLearnsWhy) {
+TEST_F(PianoGame, WhoFirstLooksAtTheBoardHasLostNothing) {
     Begin("endless");
     stage.Run(1);
     pianist.PlayNext();
     EXPECT_EQ(TheGame().Score(), 1);
     EXPECT_TRUE(TheGame().IsPlaying());
-    stage.See("琴键落到底之前就要弹", 20);
-    stage.Tap("replay").Settle();
-    stage.Tap(Head(WhiteBeside(*Waiting().front()))).See("别碰到空白");
 }
 
 TEST_F(PianoGame, QuickFingersSoonHaveTheirHandsFull) {
@@ -187,23 +183,6 @@ TEST_F(PianoGame, TheResultOutlastsFingersThatGoOnWhenTheTimeIsUp) {
     EXPECT_FALSE(TheGame().IsPlaying());
     stage.Tap("replay");
     EXPECT_TRUE(TheGame().IsPlaying());
-}
-
-TEST_F(PianoGame, TheLastTenSecondsAreRedAndASpeedNeverIs) {
-    const auto colour = [&] { return stage["countDown"].As<Label>().color; };
-    Begin("classic");
-    const Color calm = colour();
-    stage.frameSeconds = 0.1;
-    stage.Run(49);
-    EXPECT_EQ(colour(), calm) << stage["countDown"].Text();
-    stage.Run(2);
-    EXPECT_NE(colour(), calm) << stage["countDown"].Text();
-    EXPECT_TRUE(stage["warning"].As<MiniGames::ScreenWarningTipView>().IsPlaying());
-    stage.See("PianoTilesGameOverPanel", 15);
-
-    stage.frameSeconds = 1 / 60.0;
-    stage.Tap("modes").Tap("endless").Run(1);
-    EXPECT_EQ(colour(), calm) << stage["countDown"].Text();
 }
 
 TEST_F(PianoGame, APopUpWaitsForTheTown) {

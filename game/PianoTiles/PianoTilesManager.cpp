@@ -57,7 +57,6 @@ void PianoTilesManager::StartGame(GameMode wanted) {
     mode = wanted;
     score = pendingAdvances = 0;
     elapsedTime = 0;
-    advice.clear();
     generator.emplace(settings, mode, MiniGameSeed::Next());
     while (!activeRows.empty()) ReturnRow(activeRows.back());
     disappearLineY = GetDisappearLineLocalY();
@@ -93,9 +92,8 @@ void PianoTilesManager::OnUpdate() {
     }
 }
 
-void PianoTilesManager::Fail(const char* lesson, Task show) {
+void PianoTilesManager::Fail(Task show) {
     SetPlaying(false);
-    advice = lesson;
     PlaySound("piano_wrong");
     VibrationManager::VibrateShort();
     Start(std::move(show));
@@ -126,9 +124,9 @@ void PianoTilesManager::TriggerGameOver() {
 
 void PianoTilesManager::HandleTileDown(TileRow& row, Tile& tile) {
     if (!isPlaying) return;
-    if (tile.Data().kind == TileKind::White) return Fail("别碰到空白", ShowFault(tile.PlayFlashRed(3, 0.12f)));
+    if (tile.Data().kind == TileKind::White) return Fail(ShowFault(tile.PlayFlashRed(3, 0.12f)));
     if (const TileRow* waiting = GetBottomMostUnhitRow(); waiting && waiting->Y() < row.Y())
-        return Fail("先弹最下面的", ShowFault(tile.PlayFlashBlink(4, 0.1f)));
+        return Fail(ShowFault(tile.PlayFlashBlink(4, 0.1f)));
 
     AddScore(row, tile);
     if (tile.Data().kind == TileKind::LongBlack) {
@@ -160,7 +158,7 @@ void PianoTilesManager::HandleLongReleased(TileRow&, Tile& tile) {
 }
 
 void PianoTilesManager::HandleMissed(TileRow& row) {
-    if (isPlaying) Fail("琴键落到底之前就要弹", ShowMiss(&row));
+    if (isPlaying) Fail(ShowMiss(&row));
 }
 
 void PianoTilesManager::AddScore(const TileRow& row, Tile& tile) {

@@ -50,7 +50,6 @@ public:
     void StartGame(GameMode mode);
     GameMode Mode() const { return mode; }
     int32_t Score() const { return score; }
-    const std::string& Advice() const { return advice; }  // about the fault that has ended it, if one has
     bool IsPlaying() const { return isPlaying; }
     const std::vector<Ref<TileRow>>& ActiveRows() const { return activeRows; }  // from the bottom up
     const PianoTilesConfigSO& Config() const { return settings; }
@@ -75,7 +74,7 @@ private:
     void Scroll(float deltaY);
     Tween Glide(float deltaY, float seconds);
 
-    void Fail(const char* lesson, Task show);
+    void Fail(Task show);
     Task ShowFault(Tween flash);
     Task ShowMiss(Ref<TileRow> row);
     void SetPlaying(bool value);
@@ -97,7 +96,6 @@ private:
     std::optional<RowGenerator> generator;
     std::vector<Ref<TileRow>> rowPool, activeRows;
     bool isPlaying = false;
-    std::string advice;
     int32_t score = 0, pendingAdvances = 0;
     float elapsedTime = 0, disappearLineY = 0;
     Tween glide;  // of all rows together

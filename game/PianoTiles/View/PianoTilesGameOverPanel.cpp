@@ -9,8 +9,7 @@ namespace PianoTiles {
 
 class PianoTilesGameOverPanel : public PianoPanel {
 public:
-    DESCRIBE(PianoTilesGameOverPanel, PianoPanel, txtMode, txtScore, txtTime, reason, rays, confetti, OnClickReplay,
-             OnClickBack)
+    DESCRIBE(PianoTilesGameOverPanel, PianoPanel, txtMode, txtScore, txtTime, OnClickReplay, OnClickBack)
 
 protected:
     void SetContextObject(PanelData data) override {
@@ -27,10 +26,6 @@ protected:
         txtTime->SetText(MinutesAndSeconds(seconds));
         PopFrom(txtScore->node, 0, 0.5f).SetDelay(0.15f);
         if (result->score > 0) PlayUISound("won");
-        reason->node.SetActive(manager && !manager->Advice().empty());
-        if (manager) reason->SetKey(manager->Advice());
-        rays->SetActive(result->score >= WorthRays);
-        confetti->SetActive(result->score >= WorthAParty);
     }
 
 private:
@@ -42,10 +37,7 @@ private:
         Panels::Show(PanelType::PianoTilesModeSelectPanel);
     }
 
-    static constexpr int32_t WorthRays = 10, WorthAParty = 60;
-
-    Ref<Label> txtMode, txtScore, txtTime, reason;
-    Ref<Node> rays, confetti;
+    Ref<Label> txtMode, txtScore, txtTime;
     std::optional<GameResult> result;
 };
 
