@@ -131,31 +131,13 @@ TEST(FriendsChat, TheReplyComesAlsoBehindAClosedWindow) {
     EXPECT_EQ(Bubbles(stage), 3u);
 }
 
-TEST(FriendsChat, TheReplyIsReadBeforeTheStoryThatItSetsOff) {
-    for (const bool isAnswerLost : {false, true}) {
-        SCOPED_TRACE(isAnswerLost);
-        GameStage stage;
-        stage.server.Edit(Returning, [](auto&, localserver::Player& player) {
-            std::erase_if(player.chains, [](const auto& chain) { return chain.id == "vad信任度100"; });
-            for (localserver::Relation& relation : player.relations)
-                if (relation.friendCode == "zsf") relation.status = 1, relation.zone = 1, relation.metric = 99;
-        });
-        stage.LogInAs(Returning).Open("MainMessageWindow").Tap("高远");
-        if (isAnswerLost) stage.server.Cut(ChatPath);
-        stage.Tap("Selection_1").See("done");
-        stage.Run(2.5);
-        EXPECT_FALSE(stage.Has("StoryDialogPanel"));
-        stage.See("StoryDialogPanel", 2);
-    }
-}
-
 TEST(FriendsQuiz, BeginsAnewAfterACloseAndSharesItsAnswersWithTheChat) {
     GameStage stage;
     stage.LogInAs(Returning).Open("DailyProblemWindow").See("今日可与 3 位朋友答题");
     stage.server.Delay(ChatPath, 1s);
     stage.Tap("btn_start").Tap("Selection_1").Tap("DailyProblemWindow/close").Run(3);
 
-    stage.Open("DailyProblemWindow").Tap("btn_start").SeeToast("今天已经和林小满聊过了").See("高远");
+    stage.Open("DailyProblemWindow").Tap("btn_start").SeeToast("获取 林小满 题目失败，跳过").See("高远");
     stage.server.Refuse(ChatPath, "");
     stage.Tap("Selection_1").SeeToast("答题失败").Tap("btn_next").Tap("Selection_1").See("btn_next");
     EXPECT_EQ(stage["txt_resultMetric"].Text(),

@@ -8,7 +8,6 @@
 #include "MainGame/Friends/FriendDataService.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/formats/Format.h"
 
 namespace MainGame {
 
@@ -87,12 +86,7 @@ void DailyProblemWindow::SetState(ProbleState value) {
     completeAreaRoot->SetActive(state == Complete);
     if (state == Idle) progressText->SetText(CountText("今日可与 {{count}} 位朋友答题"));
     if (state == Loading) progressText->SetText(GetText("加载中..."));
-    if (state == Question || state == Result)
-        progressText->SetText(Format("{0} / {1}", currentIndex + 1, friends.size()));
-    if (state == Complete) {
-        progressText->SetText("");
-        completeText->SetText(CountText("今日答题完成！共与 {{count}} 位朋友互动"));
-    }
+    if (state == Complete) completeText->SetText(CountText("今日答题完成！共与 {{count}} 位朋友互动"));
 }
 
 // The service says why, if the roster cannot be had.
@@ -134,13 +128,10 @@ TaskOf<bool> DailyProblemWindow::LoadTopic(DailyFriendEntry entry) {
     SetState(ProbleState::Loading);
     progressText->SetText(Fill(GetText("{{name}} 正在出题..."), {{"name", entry.friendName}}));
     auto today = co_await DailyChatService::Current().GetChatTopic(entry.relationId);
-    const bool isAnswered = today && today.data && today.data->result;
-    if (!today || !today.data || today.data->topic.topicId == 0 || isAnswered) {
+    if (!today || !today.data || today.data->topic.topicId == 0 || today.data->result) {
         Log::Warning("[DailyProblemWindow] {} 无可答题（0810 起需经 FRIEND_DAILY_CHAT 推送）: {}", entry.friendName,
                      today.errorMessage);
-        Toast(
-            Fill(isAnswered ? GetText("今天已经和{{friendName}}聊过了") : GetText("获取 {{friendName}} 题目失败，跳过"),
-                 {{"friendName", entry.friendName}}));
+        Toast(Fill(GetText("获取 {{friendName}} 题目失败，跳过"), {{"friendName", entry.friendName}}));
         co_return false;
     }
     ChatTopicModel& topic = today.data->topic;

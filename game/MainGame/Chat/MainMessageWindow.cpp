@@ -7,7 +7,6 @@
 #include "MainGame/Friends/FavorabilityChangeWindow.h"
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Friends/FriendDataService.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "core/Children.h"
@@ -232,7 +231,6 @@ void MainMessageWindow::OnChoiceSelected(const ChatChoiceModel& choice) {
 void MainMessageWindow::OnReplyShown(int32_t relationId, const FriendChatResult& result) {
     if (currentRelationId != relationId) return;
     RefreshFromStore();
-    Start(LetReplyBeRead());
     if (result.deltaApplied == 0 || !CurrentConversation()) return;
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     const std::string name = relation ? relation->displayName : GetText(CurrentConversation()->displayName);
@@ -240,13 +238,6 @@ void MainMessageWindow::OnReplyShown(int32_t relationId, const FriendChatResult&
               result.deltaApplied);
     Panels::Load(PanelType::FavorabilityChangeWindow,
                  FavorabilityChangeParam{name, result.metricField, result.deltaApplied});
-}
-
-// The answer may have set off a story, which would cover it.
-Task MainMessageWindow::LetReplyBeRead() {
-    constexpr double ReadingSeconds = 3;
-    const Attention::Turn turn = Attention::Current().Seize("a reply", Attention::Lets::PopUps);
-    co_await Seconds(ReadingSeconds, Clock::Unscaled);
 }
 
 REGISTER(MainMessageItem, SeasonMessageItem, ChatChoiceItem, MainMessageWindow)

@@ -88,7 +88,6 @@ private:
 
     void OnChoiceSelected(const ChatChoiceModel& choice);
     void OnReplyShown(int32_t relationId, const FriendChatResult& result);
-    static Task LetReplyBeRead();
 
     Ref<Node> totalMessageRoot;
     Ref<List> totalContent;

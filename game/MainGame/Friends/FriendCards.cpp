@@ -90,7 +90,7 @@ void FriendBaseItem::ShowRarity() {
 void FriendBaseItem::ShowLocked(bool isLocked) {
     if (auto* grayscale = node.Get<GreyOut>()) grayscale->SetAmount(isLocked ? 1 : 0);
     if (auto* button = node.Get<Button>()) button->SetInteractable(!isLocked);
-    if (fallbackImage) fallbackImage->SetColor(isLocked ? Color::Hex(0x000000, 150) : Color::Hex(0xFFFFFF));
+    if (fallbackImage) fallbackImage->SetColor(isLocked ? Color::Hex(0x000000) : Color::Hex(0xFFFFFF));
     if (lockedMark) lockedMark->SetActive(isLocked);
 }
 

@@ -35,7 +35,7 @@ void SortDropdownController::SetOpen(bool open, bool fireEvent) {
     constexpr float SlideSeconds = 0.25f;
     isOpen = open;
     movement.Kill();
-    const float closedY = selections->Size().y;  // above the mask, behind the button
+    const float closedY = -openPaddingTop - selections->Size().y;  // below the mask
     if (open) {
         mask->SetActive(true);
         selections->SetAnchoredPosition({selections->Layout().position.x, closedY});

@@ -53,7 +53,6 @@ void FriendsClientsWindow::ApplyState() {
     const bool friends = dataSource == DataSource::Friend, detailed = viewMode == ViewMode::Detail;
     overviewSwitchButton->SetIcon(detailed ? "friends/faces" : "friends/cards");
     friendCountRoot->SetActive(friends);
-    sortDropdown->node.SetActive(!friends);
     areaSigns->SetActive(!friends);
     friendDetailContent->node.SetActive(friends && detailed);
     friendSimpleContent->node.SetActive(friends && !detailed);

@@ -321,7 +321,6 @@ void PromoteBattlePanel::ShowConvertResult(const FriendConvertUnifiedResult& res
 }
 
 void PromoteBattlePanel::ShowDefeat(const FriendConvertUnifiedResult& result) {
-    scene->ShowDefeat();
     for (const auto& person : {opponent, challenger}) PlayMood(person, "难过");
     PlaySound("battle_lost");
     ShowFailure(ConvertFailure::IsClose(result) ? "还差一点" : "稍后再谈", ConvertFailure::BuildFailReasonText(result),

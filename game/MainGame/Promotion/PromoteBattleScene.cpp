@@ -69,8 +69,8 @@ void PromoteBattleScene::ResolveReferences() {
 void PromoteBattleScene::Show(const PromoteBattle& battle) {
     const BattleState state = battle.State();
     if (Changes(shownState, state)) ApplyPhaseVisual(state);
-    ShowStage(battle.Started() && !isLost ? PhaseOf(state) : 0);
-    if (!isLost) SetSliderProgress(battle.Progress());
+    ShowStage(battle.Started() ? PhaseOf(state) : 0);
+    SetSliderProgress(battle.Progress());
     if (battleButton) battleButton->SetInteractable(!battle.Releasing());
     if (battle_longPress_progress_fill) battle_longPress_progress_fill->SetFill(battle.Charge());
     UpdateLongPressBreathe(battle);
@@ -88,16 +88,6 @@ void PromoteBattleScene::Clear() {
     if (sliderFill) Tweens::Current().Kill(*sliderFill);
     shownState.reset();
     shownStage = -1;
-    isLost = false;
-}
-
-void PromoteBattleScene::ShowDefeat() {
-    constexpr float EbbSeconds = 0.5f;
-    isLost = true;
-    ShowStage(0);
-    if (!sliderFill) return;
-    const auto ebb = [this](Image&, float progress) { SetSliderProgress(progress); };
-    Tween::FromTo(*sliderFill, ebb, 1.0f, 0.0f, EbbSeconds).SetEase(Ease::InOutSine);
 }
 
 void PromoteBattleScene::React(const std::string& timeline) {

@@ -43,7 +43,6 @@ public:
     // Distrust yields to no skill, as this battle can't be won. A person may have words of his own for each.
     void ShowDoubts(Doubts kind, const std::string& person);
     void Show(const PromoteBattle& battle);  // as it stands now; cheap when nothing has changed
-    void ShowDefeat();                       // he doubts as before the first tap, and the bar ebbs away
     void Clear();                            // nothing plays, flashes or flies any more
 
     void ShowTap();
@@ -118,7 +117,6 @@ private:
 
     std::optional<BattleState> shownState;
     int shownStage = -1, lastEffectIndex = -1;
-    bool isLost = false;
     Color redBaseColor, longPressGlowBaseColor;
     double redFlashStart = 0;
     std::vector<Ref<Node>> flyingStars;

@@ -6,15 +6,10 @@
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Promotion/StarPromotionService.h"
-#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
-#include "ui/Canvas.h"
 #include "ui/widgets/Control.h"
-#include "ui/widgets/Particles.h"
 
 namespace MainGame {
 
@@ -30,19 +25,13 @@ public:
 
     DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
              itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
-             starsNow, starsNext, examHint, promised, glory, confetti, OnSubmitClicked, OnGoDNumClicked,
-             OnGoClassClicked, OnGoExamClicked)
+             starsNow, starsNext, examHint, OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
 
 protected:
     void OnEnter() override {
-        isRising = !promotion.truth.IsReady();
         shown.Open(*this, &PromoteWindow::Render,
                    {TrainingDataCache::Current().PromotionProgressChanged, RankLevelConfig::Current()});
         StarPromotionService::Current().RefreshPromotionProgressIfStale();
-    }
-    void OnExit() override {
-        StopTasks();
-        EndRise();
     }
 
 private:
@@ -51,8 +40,6 @@ private:
     void RenderRequirements(const StarPromotionProgressModel& progress);
     void ApplyBranch(bool isMaxLevel);
     void ApplyRank(Image& icon, Label& name, Control& stars, int starLevel);
-    Task Rise(int32_t star);
-    void EndRise();
     static constexpr float Unknown = 0.3f;  // how faint a badge is that may be another one
     struct Requirement {
         bool finished = false, goInteractable = !finished;
@@ -75,20 +62,13 @@ private:
     std::string finishSprite, unfinishedSprite;
     Ref<Control> starsNow, starsNext;
     Ref<Label> examHint;
-    Ref<Node> promised, glory;  // what surrounds the next badge, and one that has just been won
-    Ref<Particles> confetti;
-    bool isRising = false;  // the next badge is asked for, on its way to the present one, or celebrated there
-    glm::vec2 badgeHome{0};
     ShownData shown;
-
-    Command<StarPromoteResultModel> promotion = Command<StarPromoteResultModel>::Ready({});  // the last one asked for
 };
 
 REGISTER(PromoteWindow)
 
 void PromoteWindow::Render() {
     WaitsFor(*btnSubmit, StarPromotionService::Current().promotions);
-    if (isRising) return;
     const auto& progress = TrainingDataCache::Current().PromotionProgress();
     if (!progress) return RenderEmpty();
     const int current = progress->currentStar, wanted = std::max(current + 1, progress->targetStar);
@@ -97,7 +77,7 @@ void PromoteWindow::Render() {
     const int next = wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted;
     ApplyRank(*iconNext, *txtNext, *starsNext, next);
     ApplyBranch(isMaxLevel);
-    btnSubmit->SetInteractable(!isMaxLevel && progress->canPromote && promotion.truth.IsReady());
+    btnSubmit->SetInteractable(!isMaxLevel && progress->canPromote);
     if (!isMaxLevel) RenderRequirements(*progress);
 }
 
@@ -146,71 +126,10 @@ void PromoteWindow::ApplyRank(Image& icon, Label& name, Control& stars, int star
 void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requirement) {
     item.isFinishIcon->SetSprite(requirement.finished ? finishSprite : unfinishedSprite);
     item.go->SetInteractable(requirement.goInteractable);
-    // What is done shows its tick there, and what has to wait a lock.
-    const bool waits = !requirement.finished && !requirement.goInteractable;
-    item.go->node.GetOrAdd<CanvasGroup>().SetAlpha(requirement.finished ? 0 : 1);
-    item.go->SetText(waits ? "" : GetText("前往"));
-    item.go->SetIcon(waits ? "icons/lock" : "");
 }
 
 void PromoteWindow::OnSubmitClicked() {
-    btnSubmit->SetInteractable(false);  // until the truth is known, and the next star's requirements have come
-    isRising = true;                    // what comes to be known meanwhile does not get ahead of the badge
-    badgeHome = iconNext->node.Layout().position;
-    promotion = StarPromotionService::Current().SubmitPromotion();
-    promotion.truth.Then(this, [this](const auto& promoted) {
-        const bool isSeen = State() == PanelState::Running;
-        if (isSeen && promoted) return void(Start(Rise(promoted.data->toStar)));
-        EndRise();
-        Render();
-    });
-}
-
-// The old badge makes way for the new one, which is celebrated in the middle before the star after it shows.
-Task PromoteWindow::Rise(int32_t star) {
-    constexpr float Larger = 1.5f;
-    constexpr double Joy = 2.2;
-    const Theme& theme = Application::Current().Service<Theme>();
-    Node& badge = iconNext->node;
-    const auto isKnown = [star] {
-        const auto& progress = TrainingDataCache::Current().PromotionProgress();
-        return progress && progress->currentStar >= star;
-    };
-    isRising = true;  // also for who has left and come back
-    ApplyRank(*iconNext, *txtNext, *starsNext, star);
-    promised->SetActive(false);
-    starsNow->node.SetActive(false);
-    starsNext->node.SetActive(false);
-    PlayUISound("fanfare");
-    VibrationManager::VibrateLong();
-    const glm::vec2 way = (BoxIn(badge, iconNow->node).Centre() - BoxIn(badge, badge).Centre()) / 2.0f;
-    ScaleTo(iconNow->node, 0, theme.Seconds("count") / 2);
-    ScaleTo(badge, Larger, theme.Seconds("count") / 2).SetLoops(2, Tween::Loop::BackAndForth);
-    co_await SlideTo(badge, badgeHome + way, theme.Seconds("count")).SetEase(Ease::InOutCubic);
-    badge.Parent()->SetActive(false);  // so the other one has the middle
-    iconNow->node.SetScale(1);
-    starsNow->node.SetActive(true);
-    ApplyRank(*iconNow, *txtNow, *starsNow, star);
-    glory->SetActive(true);
-    confetti->Play();
-    PunchScale(iconNow->node, glm::vec3(0.25f), theme.Seconds("reveal"));
-    co_await Seconds(Joy);
-    co_await Until(isKnown);  // else the old one would be back on a slow line
-    EndRise();
-    Render();
-}
-
-void PromoteWindow::EndRise() {
-    if (!std::exchange(isRising, false)) return;
-    for (const Ref<Image>& icon : {iconNow, iconNext}) {
-        Tweens::Current().Kill(icon->node);
-        icon->node.SetScale(1);
-    }
-    for (const Ref<Control>& stars : {starsNow, starsNext}) stars->node.SetActive(true);
-    iconNext->node.Parent()->SetActive(true);
-    promised->SetActive(true);
-    glory->SetActive(false);
-    iconNext->node.SetAnchoredPosition(badgeHome);
+    StarPromotionService::Current().SubmitPromotion();
 }
 
 void PromoteWindow::OnGoExamClicked() {

@@ -455,31 +455,11 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "晋升失败，请稍后重试"), 0);
 
     EXPECT_EQ(reopen([](auto& rich) { --rich.starLevel, EarnNextStar(rich); }), "btn_submit ");
-    const Senses senses(stage);
-    const glm::vec2 old = stage.Middle("iconNow"), next = stage.Middle("iconNext");
-    EXPECT_GT(next.x, old.x + 200) << "nobody watched the last promotion, so no badge flew";
     stage.server.Cut("/game/star/promote");
-    const std::string star = stage["starsNow"].Text();
-    const int level = stage.Account()["starLevel"].To<int>().value_or(0);
-    stage.Tap("btn_submit");
-    ASSERT_TRUE(stage.RunUntil([&] { return stage.Account()["starLevel"].To<int>() == level + 1; }));
-    stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
-    stage.SeeToast("操作进行中");
-    stage.server.ForgetTroubles();
-    const glm::vec2 middle = (old + next) / 2.0f;
-    EXPECT_TRUE(stage.RunUntil([&] {
-        return glm::distance(stage.Middle("iconNext"), middle) < 5 ||
-               (stage.Has("starsNow") && stage["starsNow"].Text() != star);
-    }));
-    EXPECT_LT(glm::distance(stage.Middle("iconNext"), middle), 5)
-        << "the new badge flies into the middle before it counts";
-    EXPECT_EQ(stage.Account()["starLevel"].To<int>(), level + 1);
-    EXPECT_EQ(senses.Times("fanfare"), 1u);
-    EXPECT_EQ(senses.Felt(), std::vector{Vibration::Long});
-    stage.Run(1);
-    EXPECT_TRUE(stage.Has("glory") && !stage.Has("iconNext")) << "and has a moment of its own there";
-    EXPECT_LT(glm::distance(stage.Middle("iconNow"), middle), 5);
-    stage.Await("the next star", [&] { return stage.Has("iconNext") && stage.Middle("iconNext") == next; });
+    const int star = stage.Account()["starLevel"].To<int>().value_or(0);
+    stage.Tap("btn_submit").SeeToast("晋升成功");
+    stage.Await("the new star", [&] { return stage["starsNow"].Text() == std::to_string(star + 1); });
+    EXPECT_EQ(stage.Account()["starLevel"].To<int>(), star + 1);
 
     reopen([](auto& rich) { rich.starLevel = 1; });
     EXPECT_EQ(stage["dMet"].As<Image>().sprite, "ui/check-on") << "of a team nothing is asked yet";

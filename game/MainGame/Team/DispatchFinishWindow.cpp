@@ -1,12 +1,10 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Telling.h"
-#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Rewards/PopIn.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Team/DispatchDataService.h"
-#include "MainGame/Team/DispatchLocationCatalog.h"
 #include "MainGame/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -23,7 +21,7 @@ namespace MainGame {
 class DispatchFinishWindow : public BasePanel, public IPanelContext<DispatchFinishContext> {
 public:
     void SetContext(const DispatchFinishContext& value) override;
-    DESCRIBE(DispatchFinishWindow, BasePanel, btn_ok, rewardGrid, rewardCell, greeting, OnOkClicked)
+    DESCRIBE(DispatchFinishWindow, BasePanel, btn_ok, rewardGrid, rewardCell, OnOkClicked)
 
 protected:
     void OnEnter() override { ShowRewards(); }
@@ -37,24 +35,11 @@ private:
     Ref<Button> btn_ok;
     Ref<Node> rewardGrid;
     TemplateRef rewardCell;
-    Ref<Label> greeting;
 
     DispatchFinishContext context;  // has its result once that is claimed
 };
 
 REGISTER(DispatchFinishWindow)
-
-namespace {
-// What the member says: of the D, if there is any, and something else after each journey.
-std::string Greeting(int32_t relationId, int32_t d) {
-    constexpr const char* WithD[] = {"“看，{{num}} 份 D！我一路抱回来的。”", "“{{num}} 份 D，一份也没弄丢。”",
-                                     "“聊得投缘，就有了这 {{num}} 份 D。”"};
-    constexpr const char* Without[] = {"“走得脚都酸了，心情倒很好。”", "“这些是路上攒的。”", "“路上的人都问你好呢。”"};
-    const UserData* profile = UserDataService::Current().Profile();
-    const auto journey = DispatchLocationCatalog::GetDispatchCount(profile ? profile->PlayerId : 0, relationId) % 3;
-    return Fill(GetText((d > 0 ? WithD : Without)[journey]), {{"num", d}});
-}
-}  // namespace
 
 void DispatchFinishWindow::SetContext(const DispatchFinishContext& value) {
     context = value;
@@ -70,7 +55,6 @@ void DispatchFinishWindow::ShowRewards() {
     WaitsFor(*btn_ok, DispatchDataService::Current().claims, context.DispatchId);
     DestroyChildren(*rewardGrid);
     if (!context.PreClaimedResult) return;
-    if (greeting) greeting->SetText(Greeting(context.RelationId, context.PreClaimedResult->dCount));
     int count = 0;
     for (const auto& [code, name, quantity] : DispatchRewardEntries::Collect(*context.PreClaimedResult)) {
         Node& cell = rewardCell->Instantiate(*rewardGrid);

@@ -64,10 +64,9 @@ void PresentClaim(const DispatchFinishContext& claim) {
 Command<ClaimDispatchResult> ClaimDispatchAndPresent(int32_t relationId, const std::string& dispatchId) {
     const auto claim = DispatchDataService::Current().ClaimDispatch(std::to_string(relationId), dispatchId);
     Tell(claim, {.refused = "领取失败"}, [=](const RequestResult<ClaimDispatchResult>& claimed) {
-        // Counted first: what he says on coming home goes by it.
+        PresentClaim({relationId, dispatchId, claimed.data});
         if (const UserData* profile = UserDataService::Current().Profile())
             DispatchLocationCatalog::IncrementDispatchCount(profile->PlayerId, relationId);
-        PresentClaim({relationId, dispatchId, claimed.data});
     });
     return claim;
 }

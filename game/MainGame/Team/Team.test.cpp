@@ -180,41 +180,6 @@ TEST_F(Team, TheFinishWindowShowsThatItsRewardsAreOnTheirWay) {
     EXPECT_TRUE(stage.Has("btn_ok/waiting"));
 }
 
-TEST_F(Team, WhoComesHomeTellsOfTheDAndSomethingElseEachTime) {
-    const auto says = [&](int d) {
-        stage.Open("DispatchFinishWindow", DispatchFinishContext{Id("zsf"), "d1", ClaimDispatchResult{.dCount = d}});
-        const std::string words = stage["greeting"].Text();
-        stage.Tap("DispatchFinishWindow/btn_ok").Gone("DispatchFinishWindow");
-        return words;
-    };
-    std::set<std::string> heard;
-    for (int journey = 0; journey < 3; ++journey) {
-        heard.insert(says(0));
-        const std::string words = says(4);
-        EXPECT_NE(words.find("4 份 D"), words.npos) << words;
-        heard.insert(words);
-        DispatchLocationCatalog::IncrementDispatchCount(UserDataService::Current().Profile()->PlayerId, Id("zsf"));
-    }
-    EXPECT_EQ(heard.size(), 6u);
-}
-
-// The rewards of the first wait for something else on the screen.
-TEST_F(Team, TwoJourneysInARowBringTwoGreetings) {
-    std::set<std::string> heard;
-    for (const char* journey : {"d1", "d2"}) {
-        stage.server.Edit(Rich, [&](auto&, localserver::Player& rich) {
-            rich.dispatches.push_back({.id = journey, .relationId = Id("zsf"), .asked = 10800, .told = true});
-        });
-        Attention::Turn film = heard.empty() ? Attention::Current().Seize("a film") : nullptr;
-        ClaimDispatchAndPresent(Id("zsf"), journey);
-        stage.Run(1);
-        film.reset();
-        heard.insert(stage.See("greeting").Text());
-        stage.Tap("btn_ok").Gone("DispatchFinishWindow");
-    }
-    EXPECT_EQ(heard.size(), 2u) << *heard.begin();
-}
-
 TEST_F(Team, ADispatchThatTheServerNoLongerHasCannotBeRecalledForEver) {
     OpenDispatch();
     stage.Tap("btn_go").See("txt_time");
