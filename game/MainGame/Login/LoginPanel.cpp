@@ -334,7 +334,6 @@ void LoginPanel::OnLoginSuccess() {
     InAppWebView::CloseCurrent();
     userNeedToggle->SetOnSilently(true);  // whoever is in has agreed before
     ShowLoading(true);
-    greeting->SetText(GetText("欢迎来到午后小镇"));
     Toast("登录成功，即将进入游戏…");
     node.EachInSubtree<FigureView>([](FigureView& friendly) { PlayGesture(&friendly.node, "开心"); });
 }
@@ -351,8 +350,6 @@ void LoginPanel::OnPreloadCompleted(const PreloadCompletedSignal& signal) {
     if (step < Step::Loading) return;
     pendingCompletion = signal;
     Log::Info("[LoginPanel] OnPreloadCompleted: isNewUser={}, 等待进度条爬到 100%...", signal.IsNewUser);
-    if (!IsBlank(signal.Profile.nickname))
-        greeting->SetText(Fill(GetText("欢迎回来，{{name}}"), {{"name", signal.Profile.nickname}}));
     progressTracker.SetReal(1);
     if (progressTracker.IsDisplayCompleted()) OnProgressCompleted();
 }

@@ -42,9 +42,8 @@ public:
     void OpenAPP();
 
     DESCRIBE(LoginPanel, BasePanel, phoneInputField, loginButton, debugLoginButton, LoginPart, languagesPart,
-             loadingPart, progress, greeting, statusText, statusColor, statusErrorColor, appUrl, userNeedToggle,
-             consentError, OnClickLogin, OnClickDebugLogin, OpenUserAgreementPanel, OnUserNeedToggleChanged,
-             SwitchLanguage, OpenAPP)
+             loadingPart, progress, statusText, statusColor, statusErrorColor, appUrl, userNeedToggle, consentError,
+             OnClickLogin, OnClickDebugLogin, OpenUserAgreementPanel, OnUserNeedToggleChanged, SwitchLanguage, OpenAPP)
 
 protected:
     void OnStart() override;
@@ -93,7 +92,7 @@ private:
     Ref<Button> loginButton, debugLoginButton;
     Ref<Node> LoginPart, languagesPart, loadingPart;
     Ref<ProgressBar> progress;
-    Ref<Label> greeting, statusText;
+    Ref<Label> statusText;
     Paint statusColor, statusErrorColor;
     std::string appUrl;
     Ref<Toggle> userNeedToggle;

@@ -78,7 +78,6 @@ TEST_F(Login, LeadsANewcomerThroughConsentAndApprovalToTheGame) {
     EXPECT_EQ(stage["status"].Text(), "正在整理背包…");
     const auto& bar = stage["LoginPanel/progress"].As<ProgressBar>();
     EXPECT_NEAR(bar.value, 0.4, 0.01);
-    stage.See("欢迎回来，周以安");
     ASSERT_TRUE(stage.RunUntil([&] { return bar.value == 1; }));
     stage.Run(0.5);
     EXPECT_EQ(stage["status"].Text(), "加载完成");
