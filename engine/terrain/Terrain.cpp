@@ -80,16 +80,17 @@ void Terrain::FollowHoles(glm::ivec2 corner, glm::ivec2 size) {
             Triangulate(tile);
 }
 
-// Red, green and blue are the first three layers; a fourth has what is left.
+// Red, green and blue are the first three layers; a fourth has what is left. Row by row, as all of it takes megabytes.
 void Terrain::FollowWeights(glm::ivec2 corner, glm::ivec2 size) {
-    const Samples<float> block = data->GetAlphamaps(corner, size);
-    Bitmap part(size, Color::Hex(0));
-    uint8_t* pixel = part.pixels.data();
-    for (int row = 0; row < size.y; ++row)
+    Bitmap part({size.x, 1}, Color::Hex(0));
+    for (glm::ivec2 at = corner; at.y < corner.y + size.y; ++at.y) {
+        const Samples<float> row = data->GetAlphamaps(at, part.size);
+        uint8_t* pixel = part.pixels.data();
         for (int column = 0; column < size.x; ++column, pixel += 4)
-            for (int layer = 0; layer < std::min(block.depth, 3); ++layer)
-                pixel[layer] = static_cast<uint8_t>(std::clamp(block.At(column, row, layer), 0.0f, 1.0f) * 255 + 0.5f);
-    weights->Write(corner, part);
+            for (int layer = 0; layer < std::min(row.depth, 3); ++layer)
+                pixel[layer] = static_cast<uint8_t>(std::clamp(row.At(column, 0, layer), 0.0f, 1.0f) * 255 + 0.5f);
+        weights->Write(at, part);
+    }
 }
 
 REGISTER(Terrain)

@@ -32,7 +32,11 @@ Task Island::Raise() {
         planted.emplace_back(&place);
         groves[{static_cast<int>(foot.x / GroveSide), static_cast<int>(foot.z / GroveSide)}].push_back(&place);
     }
-    for (const auto& [square, standing] : groves) JoinedModels::Join(standing, node);
+    constexpr int GrovesAFrame = 4;
+    for (int joined = 0; const auto& [square, standing] : groves) {
+        if (joined++ % GrovesAFrame == 0) co_await LaterFrame();
+        JoinedModels::Join(standing, node);
+    }
 
     sea->properties.Set("_Land", glm::vec4(corner.x, corner.z, drawn->width, drawn->width));
     sea->node.SetWorldPosition(corner + glm::vec3(drawn->width / 2, drawn->seaLevel, drawn->width / 2));
