@@ -104,7 +104,8 @@ void Assemble(Application& application, ShaderLibrary& shaders, const Surroundin
         return page && page->State() == PanelState::Paused;
     };
     ui.screenChanged.Add({&scenery, [&ui, &scenery] { scenery.SetScreen(ui.Screen()); }});
-    Tweens::Current().longestStep = 0.05f;  // what opens while a screen still loads is seen moving
+    // What opens while a screen still loads is seen moving. A frame that takes longer lets a game's clock run ahead.
+    Tweens::Current().longestStep = 0.1f;
 }
 
 static void SetUp(Renderer& renderer, Application& application) {

@@ -14,6 +14,7 @@
 #include "device/TestDevice.h"
 #include "graphics/FrameStatistics.h"
 #include "graphics/Texture.h"
+#include "motion/NodeTweens.h"
 #include "net/Network.h"
 #include "nettesting/TestServer.h"
 #include "storage/Files.h"
@@ -175,6 +176,16 @@ TEST(Assembly, ReadsAPackageThatIsNoFolder) {
                   isDiskFull ? "trusted by the version before" : "trusted");
         EXPECT_EQ(log.Count(Severity::Error), 0u);
     }
+}
+
+TEST(Assembly, KeepsWhatMovesInStepWithTheClocksOfASlowPhone) {
+    GameStage stage;
+    stage.See("LoginPanel");
+    stage.frameSeconds = 1.0 / 12;
+    Node& piece = stage["LoginPanel"].node.AddChild("piece");
+    ScaleTo(piece, glm::vec3(3), 2);
+    stage.Run(2.2);
+    EXPECT_EQ(piece.Scale().x, 3);
 }
 
 TEST(Start, ReachesTheLoginWithAllTablesWhateverTheFileServerDoes) {
