@@ -64,7 +64,7 @@ ROAD("story-unread") {
     });
     player.LogInAs(Returning);
     OpenFriend(player, "雷天成");
-    player.Tap("btn_story").See("新剧情");
+    player.Tap("btn_story").See("StoryListWindow");
     player.Tap("雷天成好感度70").Picture("unread").Tap("confirm");
     ReadTranscript(player, "reading");
     player.Gone("StoryListWindow/redDot").Picture("read");

@@ -13,32 +13,16 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
-#include "core/formats/Format.h"
 
 namespace MainGame {
 
 REGISTER(StoryListItem, StoryListWindow)
-
-namespace {
-
-// What the player can do about a lock.
-std::string HowToUnlock(const StoryTriggerInfo& info) {
-    if (!info.preStoryName.empty() && !StoryProgressCoordinator::Current().HasPlayedOrCompleted(info.preStoryName))
-        return Fill(GetText("读完《{0}》后解锁"), GetText(info.preStoryName));
-    if (!info.stages.empty() && info.stages[0] == RelationStatus::Downline) return GetText("加入团队后解锁");
-    if (!info.stageAffection.empty() && info.stageAffection[0] > 0)
-        return Fill(GetText("好感度达到 {0} 后解锁"), info.stageAffection[0]);
-    return GetText("推进主线任务后解锁");
-}
-
-}  // namespace
 
 // ---- A row
 
 void StoryListItem::Setup(const StoryTriggerInfo& story, const std::string& bgSprite) {
     info = &story;
     txt->SetText(GetText(story.storyName));
-    note->SetText(GetText(StoryPlayabilityService::IsPlayed(info) ? "已读" : "新剧情"));
     toggle->node.Get<GuideAnchor>()->SetAnchorId(fmt::format("StoryListWindow.{}", story.storyId));
     bg->node.SetActive(!bgSprite.empty());
     if (!bgSprite.empty()) bg->SetSprite(bgSprite);
@@ -50,7 +34,7 @@ void StoryListItem::SetLocked(bool locked) {
     bgGray->SetAmount(locked ? 1 : 0);
     if (!locked) return;
     txt->SetColor(lockedTextColor);
-    note->SetText(HowToUnlock(*info));
+    bg->SetColor(lockedBgTint);
 }
 
 const std::string& StoryListItem::AnchorId() const {

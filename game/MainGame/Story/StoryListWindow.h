@@ -23,15 +23,15 @@ public:
     bool IsNew() const;                   // it can be read, and has not been
     bool Selected() const { return toggle->On(); }
     bool Locked() const { return !toggle->interactable; }
-    DESCRIBE(StoryListItem, Component, bg, txt, note, toggle, lockRoot, bgGray, redDot, lockedTextColor)
+    DESCRIBE(StoryListItem, Component, bg, txt, toggle, lockRoot, bgGray, redDot, lockedTextColor, lockedBgTint)
 
 private:
     Ref<Image> bg;
-    Ref<Label> txt, note;
+    Ref<Label> txt;
     Ref<Toggle> toggle;
     Ref<Node> lockRoot, redDot;
     Ref<GreyOut> bgGray;
-    Paint lockedTextColor;
+    Paint lockedTextColor, lockedBgTint = Color::Hex(0x6E6E6E);
     const StoryTriggerInfo* info = nullptr;  // in the table, which stays
 };
 

@@ -31,8 +31,8 @@ protected:
 class TrainChoicePopupWindow : public BasePanel {
 public:
     DESCRIBE(TrainChoicePopupWindow, BasePanel, qNumberText, questionText, optionsRoot, prevButton, nextButton,
-             submitButton, passedTipRoot, failedTipRoot, progress, progressText, waiting, passedSeconds, OnPrevClicked,
-             OnNextClicked, OnSubmitClicked)
+             submitButton, passedTipRoot, failedTipRoot, progress, progressText, waiting, OnPrevClicked, OnNextClicked,
+             OnSubmitClicked)
 
 protected:
     void OnStart() override;
@@ -55,7 +55,6 @@ private:
 
     void OnSubmitClicked();
     void OnGraded(const StarPromotionService::QuizOutcome& outcome);
-    Task CloseAfterPass();
 
     Ref<Label> qNumberText, questionText;
     Ref<Node> optionsRoot;
@@ -64,7 +63,6 @@ private:
     Ref<ProgressBar> progress;
     Ref<Label> progressText;
     Ref<Node> waiting;
-    float passedSeconds = 1.2f;  // the stamp is seen
 
     std::vector<StarQuizQuestionModel> questions;
     std::vector<std::optional<int32_t>> answers;
@@ -155,7 +153,10 @@ void TrainChoicePopupWindow::OnGraded(const StarPromotionService::QuizOutcome& o
     if (outcome) {
         Log::Info("[TrainChoicePopupWindow] 答题通过并升星: {}->{} 星, {}/{}", outcome.data->fromStar,
                   outcome.data->toStar, outcome.data->correctCount, outcome.data->totalCount);
-        Start(CloseAfterPass());
+        failedTipRoot->SetActive(false);
+        passedTipRoot->SetActive(true);
+        PlayUISound("success");
+        ClosePage();
     } else if (outcome.refusal) {
         BeginQuiz();
         failedTipRoot->SetActive(true);
@@ -164,15 +165,6 @@ void TrainChoicePopupWindow::OnGraded(const StarPromotionService::QuizOutcome& o
         Log::Warning("[TrainChoicePopupWindow] 提交答题失败: {}", outcome.errorMessage);
         submitButton->SetInteractable(true);
     }
-}
-
-Task TrainChoicePopupWindow::CloseAfterPass() {
-    failedTipRoot->SetActive(false);
-    passedTipRoot->SetActive(true);
-    PopFrom(*passedTipRoot, 2, 0.25f);
-    PlayUISound("success");
-    co_await Seconds(passedSeconds);
-    ClosePage();
 }
 
 REGISTER(TrainChoiceOptionItem, TrainChoicePopupWindow)

@@ -46,6 +46,7 @@ private:
     Ref<Node> taken;  // what lies on the desk while somebody sits at it
 
     std::optional<FriendTrainingActiveModel> currentModel;
+    std::string seated;  // who is shown; the roster may know him later than the training
     int32_t lastDisplaySecond = -1, refreshRequestedTrainingId = -1;
 };
 
@@ -57,7 +58,7 @@ void TrainingSlotDisplay::Setup(const FriendTrainingActiveModel& model) {
     const FriendViewData* known = FriendDataService::Current().TryGetViewData(ParseInt(model.relationId).value_or(0));
     const std::string identity =
         model.friendCode.empty() && known && known->npcConfig ? known->npcConfig->identityCode : model.friendCode;
-    if (!isSame && !identity.empty()) SetNpc(identity, displayType, RelationStatus::Downline);
+    if (!identity.empty() && Changes(seated, identity)) SetNpc(identity, displayType, RelationStatus::Downline);
 
     taken->SetActive(true);
     countdownRoot->SetActive(false);
@@ -70,6 +71,7 @@ void TrainingSlotDisplay::Setup(const FriendTrainingActiveModel& model) {
 void TrainingSlotDisplay::ClearSlot() {
     StopTasks();
     currentModel.reset();
+    seated.clear();
     refreshRequestedTrainingId = -1;
     Clear();
     for (Node* part : {taken.Get(), countdownRoot.Get(), videoTipRoot.Get()}) part->SetActive(false);

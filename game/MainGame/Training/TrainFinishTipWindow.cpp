@@ -21,11 +21,6 @@ public:
 
     void Play(int32_t iqGain, int32_t eqGain, int32_t aqGain) {
         node.EachInSubtree<FigureView>(PlayFirstAnimation);
-        for (const auto& [label, gain] : {std::pair(numIq, iqGain), {numEq, eqGain}, {numAq, aqGain}}) {
-            constexpr float SmallScale = 0.5f, PaleAlpha = 0.5f;  // what has not grown is no reason to celebrate
-            label->node.SetScale(gain ? 1 : SmallScale);
-            label->SetAlpha(gain ? 1 : PaleAlpha);
-        }
         StopTasks();
         Start(CountUp(iqGain, eqGain, aqGain));
     }

@@ -51,7 +51,9 @@ StorySystemSettingsSO::Merged StorySystemSettingsSO::MergeFromRefs(std::span<con
             ++merged.added;
         } else if (known->displayName != imported.displayName || !known->IsImported() ||
                    known->sourceAssetGuid != sourceAssetGuid) {
-            *known = imported;
+            known->displayName = imported.displayName;
+            known->source = imported.source;
+            known->sourceAssetGuid = sourceAssetGuid;
             ++merged.updated;
         }
     }

@@ -405,13 +405,5 @@ TEST(StoryList, LocksWhatIsNotDueAndReportsAFirstReadingOnce) {
     }
 }
 
-TEST(StoryList, SaysWhatALockWaitsForAlsoOfSomebodyWhoWasNeverMet) {
-    GameStage stage;
-    stage.server.Edit(Returning,
-                      [](auto& world, auto& player) { localserver::Befriend(world, player, "lx").metric = 80; });
-    stage.LogInAs(Returning).Open(PanelType::StoryListWindow, MyTeamPanelContext{.CharacterCode = "lx"});
-    EXPECT_EQ(stage.All("StoryListWindow/note").at(1).Text(), "读完《四点零七分》后解锁");
-}
-
 }  // namespace
 }  // namespace MainGame
