@@ -175,8 +175,8 @@ void RopeDemoBootstrap::OnContentWorldPromoted(RopeWorld& world) {
     world.DebugToolsEnabled = debugToolsEnabled;
     if (rig) rig->Bind(camera.Get(), &world, world.Settings(), Framing);
     FitShadows(world);
-    published.NotifyPublishedWorldPromoted(world);
     if (tools) tools->OnWorldPromoted(world);
+    published.NotifyPublishedWorldPromoted(world);
 }
 
 void RopeDemoBootstrap::OnContentError(const std::string& message) {

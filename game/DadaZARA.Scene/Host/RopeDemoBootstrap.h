@@ -2,6 +2,7 @@
 #include "DadaZARA.Scene/Host/RopeContentSources.h"
 #include "DadaZARA.Scene/Host/RopePublishedLevels.h"
 #include "DadaZARA.Scene/Session/RopeRuntimeSession.h"
+#include "DadaZARA.View/RopeRenderAssets.h"
 
 namespace engine {
 class DirectionalLight;
@@ -97,8 +98,8 @@ public:
     bool BoardEditActive() const { return tools && tools->BoardEditActive(); }
     bool DebugPanelOpenOrEditing() const { return DebugPanelOpen || BoardEditActive(); }
 
-    DESCRIBE(RopeDemoBootstrap, Component, ContentCatalog, Framing, LevelAsset, LoadLevelOnStart, InitialBoardId,
-             InitialLayoutId, InitialBoardRevision, InitialLayoutRevision, InitialColumns, InitialRows,
+    DESCRIBE(RopeDemoBootstrap, Component, ContentCatalog, SkinCatalog, Framing, LevelAsset, LoadLevelOnStart,
+             InitialBoardId, InitialLayoutId, InitialBoardRevision, InitialLayoutRevision, InitialColumns, InitialRows,
              InitialHandleRestHeight, Segments, SegLen, Radius, BendCompliance, WarmStartSteps, WarmStartStep,
              UsePublishedContent, ContentSeries, PublishedManifest, PublishedLayoutFiles, PublishedSolutionFiles,
              PublishedBaseUrl, PublishedCacheFolder, PublishedAllowRemote, PublishedAutoLoadOnStart,
