@@ -81,7 +81,7 @@ private:
     void ShowPlay() {
         if (!manager) return;
         const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
-        const bool isPlayed = State() == PanelState::Running && !manager->IsChangingHoles();
+        const bool isPlayed = State() == PanelState::Running;
         const bool points = camera && manager->IsLaidOut() && isPlayed;
         holeTip->SetActive(points);
         home->SetActive(isPlayed);
@@ -198,7 +198,7 @@ protected:
 private:
     void Restart() {
         Panels::Close(PanelType::GameOverPanel);
-        if (GolfManager* manager = GolfManager::Instance()) manager->GoToNextHole();
+        if (GolfManager* manager = GolfManager::Instance()) manager->RestartGame();
     }
     void OnClickHome() { ReturnHome(); }
 

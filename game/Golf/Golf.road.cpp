@@ -42,7 +42,7 @@ ROAD("golf") {
     player.Check(TheRound().CurrentScoreResult() < ScoreResult::Fail, "the caddie's round has a score");
 
     const glm::vec3 firstHole = TheRound().HoleWorldPos();
-    player.Tap("GameOverPanel/restart").Gone("GameOverPanel").Gone("ShopDoor");
+    player.Tap("GameOverPanel/restart").Gone("GameOverPanel");
     player.Check(TheRound().HoleWorldPos() != firstHole && TheRound().ShotCount() == 0, "another hole begins");
     Swipe(player, {0, 200});
     player.Run(1);

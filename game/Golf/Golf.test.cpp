@@ -178,20 +178,6 @@ TEST(Golf, WhoHasTurnedAwayFromTheFlagIsToldSoBeforeHeAims) {
     links.See("旗子就在前方，开始瞄准吧");
 }
 
-TEST(Golf, NothingOfTheOldHoleComesBackBeforeTheDoor) {
-    Links links;
-    TheRound().OnBallInHole();
-    links.Tap("GameOverPanel/restart");
-    bool hasFlashed = false;
-    links.Await("the next hole is there", [&] {
-        hasFlashed |= TheRound().GameOver() && (links.Has("GamePanel/home") || links.Has("holeTip"));
-        return !TheRound().GameOver();
-    });
-    EXPECT_FALSE(hasFlashed);
-    links.Gone("ShopDoor").See("GamePanel/home");
-    EXPECT_TRUE(links.Has("holeTip"));
-}
-
 TEST(Golf, SandBrakesAndABallThatIsLostComesBackWithItsShotCounted) {
     Links links;
     const glm::vec3 bunker(146, 0, 69), fairway(122, 0, 54);

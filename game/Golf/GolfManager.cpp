@@ -48,22 +48,6 @@ void GolfManager::OnDestroyed() {
     if (layout) layout->RestoreTerrainHeightmap();
 }
 
-void GolfManager::GoToNextHole() {
-    if (!changingHoles.Running()) changingHoles = Start(ChangeHoles());
-}
-
-Task GolfManager::ChangeHoles() {
-    auto* scenes = SceneTransitionManager::Instance();
-    auto* page = scenes ? scenes->GetLoadingPage(SceneTransitionAnimations::Fade) : nullptr;
-    const Ref<AbstractBasePanel> door(dynamic_cast<AbstractBasePanel*>(page));
-    if (door) {
-        UIManager::Instance()->ShowGlobal(door->PanelKey(), Application::Current().scenes.Active());
-        co_await Until([door] { return !door || !door->IsPlayingAnimation(); });
-    }
-    RestartGame();
-    if (door) UIManager::Instance()->Close(door->PanelKey());
-}
-
 void GolfManager::RestartGame() {
     if (camCtrl) camCtrl->ResetForNewRound();
     InitializeRound();

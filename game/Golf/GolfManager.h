@@ -26,9 +26,7 @@ public:
     glm::vec3 HoleWorldPos() const { return layout->HoleWorldPos(); }
     Ball* GetBall() const { return ball.Get(); }
 
-    void GoToNextHole();  // behind the door that covers the way to any other place
-    bool IsChangingHoles() const { return changingHoles.Running(); }
-    void RestartGame();
+    void RestartGame();  // at another hole
     void OnBallInHole();
 
     Difficulty currentDifficulty = Difficulty::Easy;
@@ -44,7 +42,6 @@ protected:
 
 private:
     Task Begin();
-    Task ChangeHoles();
     void InitializeRound();
     void SetUpTee();
     bool LayOutCourse();
@@ -64,7 +61,6 @@ private:
     std::optional<Course> layout;
     Random random{0};
     Ref<Node> holeInstance;
-    TaskHandle changingHoles;
     int shotCount = 0;
     bool laidOut = false, gameOver = false;
 };
