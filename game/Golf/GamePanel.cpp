@@ -40,11 +40,11 @@ std::string LabelOf(ScoreResult result) {
 
 }  // namespace
 
-// Over the round: the score, what to do next, and a sign that points at the hole.
+// Over the round: the score, the power of a shot, and a sign that points at the hole.
 class GamePanel : public BasePanel {
 public:
     DESCRIBE(GamePanel, BasePanel, holeTip, topExtraPadding, bottomExtraPadding, holeTipOffset, positionSmoothSpeed,
-             shots, par, hint, action, power, powerBar, home, splash, OnClickHome)
+             shots, par, action, power, powerBar, home, splash, OnClickHome)
 
 protected:
     void OnStart() override {
@@ -52,17 +52,12 @@ protected:
         arrow = holeTip->Find("arrow");
         if (!manager) return;
         manager->OnGameStart.Add({this, &GamePanel::BeginRound});
-        if (Ball* ball = manager->GetBall()) {
-            ball->OnBallLost.Add({this, &GamePanel::ShowSplash});
-            ball->OnBallLaunched.Add({this, [this] { wasLost = false; }});
-        }
+        if (Ball* ball = manager->GetBall()) ball->OnBallLost.Add({this, &GamePanel::ShowSplash});
     }
     void OnPause() override { ShowPlay(); }
     void OnLateUpdate() override { ShowPlay(); }
 
 private:
-    enum class Step { NoCourse, Look, Away, Aim, Putt, Lob, Astray, Watch, Lost };
-
     void BeginRound() {
         tip.reset();
         shown.reset();
@@ -70,7 +65,6 @@ private:
     void OnClickHome() { ReturnHome(); }
 
     void ShowSplash(glm::vec3 place) {
-        wasLost = true;
         const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
         if (!camera) return;
         const CameraView view = camera->View();
@@ -81,60 +75,22 @@ private:
     void ShowPlay() {
         if (!manager) return;
         const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
-        const bool isPlayed = State() == PanelState::Running;
-        const bool points = camera && manager->IsLaidOut() && isPlayed;
+        const bool isPlayed = State() == PanelState::Running, points = camera && manager->IsLaidOut() && isPlayed;
         holeTip->SetActive(points);
         home->SetActive(isPlayed);
         if (points) PointAtHole(camera->View());
 
-        const std::pair now(CurrentStep(), manager->ShotCount());
-        if (Changes(shown, now)) Tell(now.first);
-        if (power->Active()) powerBar->SetValue(manager->GetBall()->PowerShare());
+        const Ball* ball = manager->GetBall();
+        const std::pair now(ball ? ball->Phase() : LaunchPhase::None, manager->ShotCount());
+        if (Changes(shown, now)) ShowPhase(now.first);
+        if (power->Active()) powerBar->SetValue(ball->PowerShare());
     }
 
-    Step CurrentStep() const {
-        if (!manager->IsLaidOut()) return Step::NoCourse;
-        const Ball& ball = *manager->GetBall();
-        if (ball.IsInAimPhase()) return Step::Aim;
-        const bool isFlagAhead = ball.CouldAimAt(manager->HoleWorldPos());
-        if (ball.IsInLaunchControl())
-            return ball.GetLaunchDirection().y < LowShot ? Step::Putt : isFlagAhead ? Step::Lob : Step::Astray;
-        if (action->node.Active() && !isFlagAhead) return Step::Away;
-        if (action->node.Active()) return wasLost ? Step::Lost : Step::Look;
-        return wasLost && ball.IsStationary() ? Step::Lost : Step::Watch;
-    }
-
-    void Tell(Step step) {
+    void ShowPhase(LaunchPhase phase) {
         shots->SetText(ShotsText(*manager));
         par->SetText(ParText(*manager));
-        action->SetText(step == Step::Aim ? GetText("调整力度") : GetText("开始瞄准"));
-        power->SetActive(step == Step::Putt || step == Step::Lob || step == Step::Astray);
-        hint->node.SetActive(step != Step::Watch);
-        hint->SetText(HintFor(step));
-    }
-
-    static std::string HintFor(Step step) {
-        switch (step) {
-            case Step::NoCourse:
-                return GetText("球场正在养护，改天再来吧");
-            case Step::Look:
-                return GetText("旗子就在前方，开始瞄准吧");
-            case Step::Away:
-                return GetText("拖动屏幕，先转回旗子那边");
-            case Step::Aim:
-                return GetText("左右拖动瞄准，向下拖动把球打高");
-            case Step::Putt:
-                return GetText("向上拖动加力再松手，低球还会滚很远");
-            case Step::Lob:
-                return GetText("向上拖动，白圈没到旗子就松手，球还会滚");
-            case Step::Astray:
-                return GetText("向上拖动加力再松手");
-            case Step::Lost:
-                return GetText("球落水了，回到原处再打一杆");
-            case Step::Watch:
-                break;
-        }
-        return {};
+        action->SetText(phase == LaunchPhase::Aiming ? GetText("调整力度") : GetText("开始瞄准"));
+        power->SetActive(phase == LaunchPhase::Power);
     }
 
     void PointAtHole(const CameraView& view) {
@@ -159,19 +115,16 @@ private:
         return (screen.z < 0 ? -share : share) * node.Size();
     }
 
-    static constexpr float LowShot = 0.2f;  // it hardly flies: the ring says little of where it ends
-
     Ref<Node> holeTip, power, home, splash;
     float topExtraPadding = 80, bottomExtraPadding = 0, positionSmoothSpeed = 12;
     glm::vec2 holeTipOffset{0, 60};
-    Ref<Control> shots, par, hint, action;
+    Ref<Control> shots, par, action;
     Ref<ProgressBar> powerBar;
 
     Ref<GolfManager> manager;
     Ref<Node> arrow;
     std::optional<HoleTip> tip;
-    std::optional<std::pair<Step, int>> shown;
-    bool wasLost = false;
+    std::optional<std::pair<LaunchPhase, int>> shown;  // and the shots
 };
 
 class GameOverPanel : public BasePanel {

@@ -24,7 +24,7 @@ void HitIntoTheSea(Player& player) {
     DrawBack(player, {45, 30});
     player.Lift().See("ripple");
     player.Run(0.2);
-    player.Picture("splash").See("球落水了，回到原处再打一杆");
+    player.Picture("splash");
     AwaitRest(player);
     player.Check(BallPlace() == from, "the ball is back where it was played from");
 }

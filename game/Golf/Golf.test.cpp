@@ -165,19 +165,6 @@ TEST(Golf, TheViewStaysAtTheSplashAndThenFliesBackToTheBall) {
     EXPECT_LT(glm::distance(seen, The<CamCtrl>().node.WorldPosition()), 0.01f);
 }
 
-TEST(Golf, WhoHasTurnedAwayFromTheFlagIsToldSoBeforeHeAims) {
-    Links links;
-    const glm::vec3 ahead = *Heading(TheRound().HoleWorldPos() - BallPlace());
-    links.See("旗子就在前方，开始瞄准吧");
-    LookTowards(links, -ahead);
-    links.See("拖动屏幕，先转回旗子那边");
-    Aim(links, {30, 8});
-    links.Tap("action").See("向上拖动加力再松手");
-    links.Press(links.Middle("GamePanel")).Slide(links.Middle("GamePanel") + glm::vec2(0, 30)).Lift();
-    AwaitRest(links);
-    links.See("旗子就在前方，开始瞄准吧");
-}
-
 TEST(Golf, SandBrakesAndABallThatIsLostComesBackWithItsShotCounted) {
     Links links;
     const glm::vec3 bunker(146, 0, 69), fairway(122, 0, 54);
@@ -225,7 +212,7 @@ TEST(Golf, OnlyAReleaseAfterADragOffTheButtonsShoots) {
 
 TEST(Golf, ADragMayBeginOnTheWords) {
     Links links;
-    for (const char* words : {"shots", "par", "hint"}) {
+    for (const char* words : {"shots", "par", "howToAim"}) {
         const glm::vec3 view = ForwardOf(The<CamCtrl>().node);
         const glm::vec2 place = links.Middle(words);
         links.Press(place).Slide(place - glm::vec2(200, 0)).Lift().Run(0.5);
@@ -292,7 +279,7 @@ TEST(Golf, WithoutACourseThereIsStillTheWayHome) {
     Links links;
     TheRound().course.minWorldHeight = 100;
     TheRound().RestartGame();
-    links.See("球场正在养护，改天再来吧");
+    links.Run(0.5);
     EXPECT_FALSE(links.Has("action") || links.Has("holeTip"));
     GoHome(links, "GamePanel");
 }

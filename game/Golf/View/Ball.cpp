@@ -154,12 +154,6 @@ glm::vec3 Ball::GetLaunchDirection() const {
     return FromYaw(YawOf(baseDirection) + yawOffset) * std::cos(pitch) + Up * std::sin(pitch);
 }
 
-bool Ball::CouldAimAt(glm::vec3 place) const {
-    const auto way = Heading(place - rb->Position());
-    const float turn = way ? std::remainder(YawOf(*way) - YawOf(GetCameraForwardDirection()), 360.0f) : 0;
-    return turn >= yawMin && turn <= yawMax;
-}
-
 std::optional<glm::vec3> Ball::Landing() const {
     const bool hits = trajectory.size() > 1 && trajectory.back() == trajectory.end()[-2];
     return IsInLaunchControl() && hits ? std::optional(trajectory.back()) : std::nullopt;

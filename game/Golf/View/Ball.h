@@ -33,7 +33,6 @@ public:
     bool BeginAimPhase();
     bool BeginPowerPhase();
     glm::vec3 GetLaunchDirection() const;
-    bool CouldAimAt(glm::vec3 place) const;    // from this view, which an aim that has begun holds fast
     std::optional<glm::vec3> Landing() const;  // where the preview ends on something, while there is one
     void QueueLaunch(glm::vec3 velocity);      // it leaves with the next physics step
 
