@@ -4,7 +4,6 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Now.h"
-#include "ui/widgets/Particles.h"
 
 namespace Golf {
 namespace {
@@ -44,7 +43,7 @@ std::string LabelOf(ScoreResult result) {
 class GamePanel : public BasePanel {
 public:
     DESCRIBE(GamePanel, BasePanel, holeTip, topExtraPadding, bottomExtraPadding, holeTipOffset, positionSmoothSpeed,
-             shots, par, action, power, powerBar, home, splash, OnClickHome)
+             shots, par, action, power, powerBar, home, OnClickHome)
 
 protected:
     void OnStart() override {
@@ -52,7 +51,6 @@ protected:
         arrow = holeTip->Find("arrow");
         if (!manager) return;
         manager->OnGameStart.Add({this, &GamePanel::BeginRound});
-        if (Ball* ball = manager->GetBall()) ball->OnBallLost.Add({this, &GamePanel::ShowSplash});
     }
     void OnPause() override { ShowPlay(); }
     void OnLateUpdate() override { ShowPlay(); }
@@ -63,14 +61,6 @@ private:
         shown.reset();
     }
     void OnClickHome() { ReturnHome(); }
-
-    void ShowSplash(glm::vec3 place) {
-        const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
-        if (!camera) return;
-        const CameraView view = camera->View();
-        splash->SetAnchoredPosition(OnCanvas(view.ToScreen(place), view));
-        PlayParticles(*splash);
-    }
 
     void ShowPlay() {
         if (!manager) return;
@@ -115,7 +105,7 @@ private:
         return (screen.z < 0 ? -share : share) * node.Size();
     }
 
-    Ref<Node> holeTip, power, home, splash;
+    Ref<Node> holeTip, power, home;
     float topExtraPadding = 80, bottomExtraPadding = 0, positionSmoothSpeed = 12;
     glm::vec2 holeTipOffset{0, 60};
     Ref<Control> shots, par, action;

@@ -22,9 +22,7 @@ void HitIntoTheSea(Player& player) {
     player.Picture("sea");
     Aim(player, {45, 30});
     DrawBack(player, {45, 30});
-    player.Lift().See("ripple");
-    player.Run(0.2);
-    player.Picture("splash");
+    player.Lift();
     AwaitRest(player);
     player.Check(BallPlace() == from, "the ball is back where it was played from");
 }

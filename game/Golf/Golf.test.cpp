@@ -141,30 +141,6 @@ TEST(Golf, TheViewDoesNotLeapAsTheBallDrops) {
     EXPECT_GT(dropped, 2);
 }
 
-TEST(Golf, TheViewStaysAtTheSplashAndThenFliesBackToTheBall) {
-    Links links;
-    const Node& eyes = links.App().Service<Scenery>().MainCamera()->node;
-    DragAt({244, 0, 126});
-    links.Run(2);
-    Object ear;
-    bool isLost = false;
-    TheBall().OnBallLost.Add({&ear, [&](glm::vec3 place) { isLost = place.y < 27; }});
-    TheBall().QueueLaunch(Direction(90, 45) * 30.0f);
-    links.Await("it falls into the sea", [&] { return isLost; });
-    glm::vec3 seen = eyes.WorldPosition();
-    links.Run(0.5);
-    EXPECT_LT(glm::distance(eyes.WorldPosition(), seen), 0.01f);
-    float leap = 0;  // in one frame
-    links.RunUntil(
-        [&] {
-            const glm::vec3 before = std::exchange(seen, eyes.WorldPosition());
-            return leap = std::max(leap, glm::distance(before, seen)), false;
-        },
-        1.1);
-    EXPECT_LT(leap, 5);
-    EXPECT_LT(glm::distance(seen, The<CamCtrl>().node.WorldPosition()), 0.01f);
-}
-
 TEST(Golf, SandBrakesAndABallThatIsLostComesBackWithItsShotCounted) {
     Links links;
     const glm::vec3 bunker(146, 0, 69), fairway(122, 0, 54);

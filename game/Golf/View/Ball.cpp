@@ -86,15 +86,9 @@ void Ball::ResetBall(glm::vec3 position) {
 }
 
 void Ball::Enter(Collider& trigger) {
-    if (trigger.tag == "Water") Lose();
-}
-
-void Ball::Lose() {
-    if (golfManager->GameOver()) return;
-    const glm::vec3 place = rb->Position();
+    if (trigger.tag != "Water" || golfManager->GameOver()) return;
     ResetBall(lastPosition);
     PlaySound("golfSplash");
-    OnBallLost(place);
 }
 
 void Ball::Bump(Collider& other, float speed) {

@@ -39,8 +39,7 @@ public:
     void ResetBall(glm::vec3 position);
     DragPreset GetSurfaceDragPreset() const;
 
-    Event<> OnBallLaunched;       // it has its velocity by then
-    Event<glm::vec3> OnBallLost;  // where it met the water; by then it is back where it was played from
+    Event<> OnBallLaunched;  // it has its velocity by then
 
     DESCRIBE(Ball, Component, rb, camCtrl, aimLine, stopSpeedThreshold, defaultPower, minPower, maxPower, yawMin,
              yawMax, pitchMin, pitchMax, aimSensitivity, powerSensitivity, lineWidth, lineSegmentCount,
@@ -61,7 +60,6 @@ private:
     bool IsOnGreenLayer(const Physics::Hit& hit) const;
     void Enter(Collider& trigger);
     void Bump(Collider& other, float speed);
-    void Lose();
 
     glm::vec3 GetCameraForwardDirection() const;
     void HandleAimingInput();
