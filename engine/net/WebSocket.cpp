@@ -33,7 +33,6 @@ namespace engine {
 namespace asio = boost::asio;
 namespace beast = boost::beast;
 using asio::ip::tcp;
-using TlsStream = asio::ssl::stream<tcp::socket>;
 
 struct WebSocket::Mailbox {
     // The state changes with its event: who has taken the one finds the other.
@@ -161,54 +160,50 @@ private:
     boost::system::error_code error = asio::error::operation_aborted;
 };
 
+// A socket, with or without TLS. Being one type, it halves what the compiler makes of the protocol above it.
+struct Wire {
+    Wire(asio::io_context& context, asio::ssl::context& trust, bool isSecure)
+        : tls(context, trust), isSecure(isSecure) {}
+
+    using executor_type = tcp::socket::executor_type;
+    executor_type get_executor() { return tls.get_executor(); }
+    tcp::socket& next_layer() { return tls.next_layer(); }
+
+    void async_read_some(const auto& buffers, auto&& handler) {
+        if (isSecure) return tls.async_read_some(buffers, std::forward<decltype(handler)>(handler));
+        next_layer().async_read_some(buffers, std::forward<decltype(handler)>(handler));
+    }
+    void async_write_some(const auto& buffers, auto&& handler) {
+        if (isSecure) return tls.async_write_some(buffers, std::forward<decltype(handler)>(handler));
+        next_layer().async_write_some(buffers, std::forward<decltype(handler)>(handler));
+    }
+    friend void async_teardown(beast::role_type role, Wire& wire, auto&& handler) {
+        using beast::async_teardown, beast::websocket::async_teardown;
+        if (wire.isSecure) return async_teardown(role, wire.tls, std::forward<decltype(handler)>(handler));
+        async_teardown(role, wire.next_layer(), std::forward<decltype(handler)>(handler));
+    }
+
+    asio::ssl::stream<tcp::socket> tls;
+    const bool isSecure;
+};
+
 }  // namespace
 
 // All of it runs on the network thread.
 class WebSocket::Connection : public std::enable_shared_from_this<Connection> {
 public:
-    explicit Connection(std::shared_ptr<Mailbox> mailbox) : mailbox(std::move(mailbox)) {}
-    virtual ~Connection() = default;
-
-    virtual void Start() = 0;
-    virtual void Send(std::string text) = 0;
-    virtual void CloseSocket() = 0;
-    // Without one in that time it is over.
-    virtual void AskForSignOfLife() = 0;
-
-    void End(WebSocketEvent::Reason reason, std::string text) {
-        Report({.text = std::move(text), .reason = reason});
-        Abandon();
-    }
-
-    void Abandon() {
-        ended = true;
-        CloseSocket();
-    }
-
-protected:
-    void Report(WebSocketEvent event) {
-        if (!ended) mailbox->Put(std::move(event));
-    }
-
-    std::shared_ptr<Mailbox> mailbox;
-    bool ended = false;
-};
-
-template <class Stream>
-class WebSocket::ConnectionOver : public Connection {
-public:
-    ConnectionOver(NetworkThread& network, std::shared_ptr<Mailbox> mailbox, WebSocketRequest request, Url url)
-        : Connection(std::move(mailbox)),
+    Connection(NetworkThread& network, std::shared_ptr<Mailbox> mailbox, WebSocketRequest request, Url url)
+        : mailbox(std::move(mailbox)),
           request(std::move(request)),
           url(std::move(url)),
           network(network),
           resolver(network.context),
           deadline(network.context),
           lifeline(network.context),
-          stream(MakeStream(network)) {}
+          stream(network.context, network.tls, this->url.scheme == "wss") {}
 
-    void Start() override {
-        auto self = std::static_pointer_cast<ConnectionOver>(shared_from_this());
+    void Start() {
+        auto self = shared_from_this();
         if (request.connectSeconds > 0) {
             deadline.expires_after(std::chrono::milliseconds(static_cast<long>(request.connectSeconds * 1000)));
             deadline.async_wait([self](boost::system::error_code cancelled) {
@@ -219,13 +214,19 @@ public:
         asio::co_spawn(stream.get_executor(), [self] { return Run(self); }, asio::detached);
     }
 
-    void Send(std::string text) override {
+    void Send(std::string text) {
         outgoing.push_back(std::move(text));
         if (outgoing.size() == 1) WriteNext();
         AskForSignOfLife();
     }
 
-    void CloseSocket() override {
+    void End(WebSocketEvent::Reason reason, std::string text) {
+        Report({.text = std::move(text), .reason = reason});
+        Abandon();
+    }
+
+    void Abandon() {
+        ended = true;
         boost::system::error_code ignored;
         resolver.cancel();
         deadline.cancel();
@@ -234,9 +235,10 @@ public:
         beast::get_lowest_layer(stream).close(ignored);
     }
 
-    void AskForSignOfLife() override {
+    // Without one in that time it is over.
+    void AskForSignOfLife() {
         if (!mailbox->open || ended || std::exchange(isDoubted, true)) return;
-        auto self = std::static_pointer_cast<ConnectionOver>(shared_from_this());
+        auto self = shared_from_this();
         if (First(isPinging)) stream.async_ping({}, [self](boost::system::error_code) { self->isPinging = false; });
         lifeline.expires_after(std::chrono::seconds(10));
         lifeline.async_wait([self](boost::system::error_code cancelled) {
@@ -249,15 +251,11 @@ public:
     }
 
 private:
-    static beast::websocket::stream<Stream> MakeStream(NetworkThread& network) {
-        if constexpr (std::is_same_v<Stream, TlsStream>) {
-            return beast::websocket::stream<Stream>(network.context, network.tls);
-        } else {
-            return beast::websocket::stream<Stream>(network.context);
-        }
+    void Report(WebSocketEvent event) {
+        if (!ended) mailbox->Put(std::move(event));
     }
 
-    static asio::awaitable<void> Run(std::shared_ptr<ConnectionOver> self) {
+    static asio::awaitable<void> Run(std::shared_ptr<Connection> self) {
         beast::websocket::response_type answer;
         try {
             co_await self->Connect(answer);
@@ -275,11 +273,11 @@ private:
         socket = co_await race->Run(addresses);
         if (ended) throw boost::system::system_error(asio::error::operation_aborted);
         socket.set_option(tcp::no_delay(true));
-        if constexpr (std::is_same_v<Stream, TlsStream>) {
+        if (Wire& wire = stream.next_layer(); wire.isSecure) {
             network.ReadCertificates();
-            SSL_set_tlsext_host_name(stream.next_layer().native_handle(), url.host.c_str());
-            stream.next_layer().set_verify_callback(asio::ssl::host_name_verification(url.host));
-            co_await stream.next_layer().async_handshake(asio::ssl::stream_base::client, asio::use_awaitable);
+            SSL_set_tlsext_host_name(wire.tls.native_handle(), url.host.c_str());
+            wire.tls.set_verify_callback(asio::ssl::host_name_verification(url.host));
+            co_await wire.tls.async_handshake(asio::ssl::stream_base::client, asio::use_awaitable);
         }
 
         auto silence = std::chrono::milliseconds(static_cast<long>(request.silentSeconds * 1000));
@@ -345,7 +343,7 @@ private:
     }
 
     void WriteNext() {
-        auto self = std::static_pointer_cast<ConnectionOver>(shared_from_this());
+        auto self = shared_from_this();
         stream.text(true);
         stream.async_write(asio::buffer(outgoing.front()), [self](boost::system::error_code error, std::size_t) {
             if (error) return self->End(WebSocketEvent::Reason::Failed, error.message());
@@ -355,15 +353,17 @@ private:
         });
     }
 
+    std::shared_ptr<Mailbox> mailbox;
     WebSocketRequest request;
     Url url;
     NetworkThread& network;
     tcp::resolver resolver;
     asio::steady_timer deadline, lifeline;
     std::shared_ptr<Race> race;
-    bool isDoubted = false;  // asked for a sign of life that has not come yet
-    bool isPinging = false;  // the question has not left yet
-    beast::websocket::stream<Stream> stream;
+    bool ended = false;
+    bool isDoubted = false;                        // asked for a sign of life that has not come yet
+    bool isPinging = false;                        // the question has not left yet
+    beast::websocket::stream<Wire, false> stream;  // nothing is compressed
     std::deque<std::string> outgoing;
 };
 
@@ -405,8 +405,7 @@ std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
     socket->mailbox->tell = network->arrived;
 
     std::optional<Url> url = Url::Parse(request.url);
-    bool isSecure = url && url->scheme == "wss";
-    if (!isSecure && !(url && url->scheme == "ws" && url->IsLoopback())) {
+    if (!url || (url->scheme != "wss" && !(url->scheme == "ws" && url->IsLoopback()))) {
         socket->mailbox->Put({.text = "the address is not allowed"});
         return socket;
     }
@@ -417,14 +416,8 @@ std::unique_ptr<WebSocket> WebSocketClient::Open(WebSocketRequest request) {
         return socket;
     }
 
-    std::shared_ptr<WebSocket::Connection> connection;
-    if (isSecure) {
-        connection =
-            std::make_shared<WebSocket::ConnectionOver<TlsStream>>(*network, socket->mailbox, std::move(request), *url);
-    } else {
-        connection = std::make_shared<WebSocket::ConnectionOver<tcp::socket>>(*network, socket->mailbox,
-                                                                              std::move(request), *url);
-    }
+    const auto connection =
+        std::make_shared<WebSocket::Connection>(*network, socket->mailbox, std::move(request), *url);
     socket->connection = connection;
     std::erase_if(network->mailboxes, [](const auto& mailbox) { return mailbox.expired(); });
     network->mailboxes.push_back(socket->mailbox);

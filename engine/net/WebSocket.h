@@ -53,8 +53,6 @@ private:
     struct NetworkThread;
     struct Mailbox;
     class Connection;
-    template <class Stream>
-    class ConnectionOver;
 
     WebSocket() = default;
     std::shared_ptr<NetworkThread> network;
