@@ -124,7 +124,7 @@ std::vector<Job> FilmJobs(const fs::path& content) {
         std::ostringstream source;
         film.root.print(source);
         source << film.studio->Compose(film.file, film.root.child("svg"), 1e9);
-        jobs.push_back({"film " + film.name, "film 7\n" + source.str(),
+        jobs.push_back({"film " + film.name, "film 8\n" + source.str(),
                         [film](const fs::path& workshop, pugi::xml_node index) { MakeFilm(film, workshop, index); },
                         true});
     }

@@ -109,9 +109,10 @@ MediaFile::MediaFile(const std::filesystem::path& file, const Picture* size) : p
         video.color_primaries = AVCOL_PRI_BT709;
         video.color_trc = AVCOL_TRC_BT709;
         AVDictionary* options = nullptr;
-        av_dict_set(&options, "preset", "medium", 0);
+        // Flat drawings gain nothing from a longer search: "medium" at 23 takes half as long again for the same look.
+        av_dict_set(&options, "preset", "veryfast", 0);
         av_dict_set(&options, "tune", "animation", 0);
-        av_dict_set(&options, "crf", "23", 0);
+        av_dict_set(&options, "crf", "21", 0);
         av_dict_set(&options, "profile", "main", 0);
         parts->picture->Open(options);
     }
