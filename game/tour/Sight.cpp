@@ -218,20 +218,17 @@ std::vector<std::string> TextsThatDoNotFit() {
 // ---- People
 
 std::string SeenTwice() {
-    constexpr std::string_view People = "people/";
     std::set<std::string> standing;  // that nothing has covered so far
     for (const Element* element : Ui().Order()) {
         const auto* figure = dynamic_cast<const FigureView*>(element);
         const auto* picture = dynamic_cast<const Image*>(element);
         if ((!figure && !picture) || !Seen(element->node).Visible()) continue;
-        if (figure && figure->color.alpha > 0 && figure->figure.starts_with(People))
-            standing.insert(figure->figure.substr(People.size()));
+        if (figure && figure->color.alpha > 0) standing.insert(figure->figure);
         const AssetPtr<Sprite> shown = picture && picture->color.alpha > 0 ? picture->Shown() : nullptr;
         if (!shown) continue;
         if (picture->color.alpha == 255 && MainGame::FillsScreen(picture->node)) standing.clear();
-        const std::string_view name = shown->name;
-        if (!element->node.InAncestors<MainGame::StoryPortraits>() || !name.starts_with(People)) continue;
-        const std::string who(name.substr(People.size(), name.rfind('/') - People.size()));
+        if (!element->node.InAncestors<MainGame::StoryPortraits>()) continue;
+        const std::string who = shown->name.substr(0, shown->name.rfind('/'));  // "people/gaoyuan/smile" shows him
         if (standing.contains(who)) return who;
     }
     return "";

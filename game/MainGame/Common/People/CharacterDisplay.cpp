@@ -1,6 +1,7 @@
 #include "MainGame/Common/People/CharacterDisplay.h"
 
 #include "MainGame/Common/People/FallbackAssetProvider.h"
+#include "MainGame/Common/People/Person.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Tools/MyTool.h"
@@ -32,7 +33,10 @@ bool KeepsSize(const Image& image) {
 }  // namespace
 
 void CharacterDisplay::OnBuilt() {
-    if (const auto* portrait = node.Get<Portrait>(); portrait && !fallbackImage) fallbackImage = portrait->Face();
+    if (const auto* portrait = node.Get<Portrait>(); portrait && !fallbackImage)
+        fallbackImage = portrait->Face();
+    else if (fallbackImage)
+        fallbackImage->node.GetOrAdd<Person>();
     if (fallbackImage) prefabFallbackSprite = fallbackImage->Own();
     if (fallbackImage && !prefabFallbackSprite && !fallbackImage->sprite.empty())  // it is built after this
         prefabFallbackSprite = Application::Current().Service<Sprites>().Find(fallbackImage->sprite);

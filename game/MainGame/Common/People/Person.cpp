@@ -1,0 +1,7 @@
+#include "MainGame/Common/People/Person.h"
+
+namespace MainGame {
+
+REGISTER(Person)
+
+}  // namespace MainGame
