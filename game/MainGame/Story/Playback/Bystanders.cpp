@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MainGame/Common/People/Person.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ui/widgets/FigureView.h"
 
@@ -12,7 +13,7 @@ void Bystanders::StepBack() {
     if (!panels) return;
     for (const Node* layer : {&panels->PanelLayer(), &panels->WindowLayer()})
         layer->EachInSubtree<FigureView>([this](FigureView& figure) {
-            if (!figure.figure.starts_with("people/") || std::ranges::count(away, &figure) > 0) return;
+            if (!figure.node.Get<Person>() || std::ranges::count(away, &figure) > 0) return;
             away.emplace_back(&figure);
             figure.SetAlpha(0);
         });
