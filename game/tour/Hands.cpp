@@ -17,12 +17,13 @@
 
 namespace Tour {
 
-using MainGame::FillsScreen, MainGame::ScreenBox;
+using MainGame::FillsScreen, MainGame::ScreenBox, MainGame::ShareBelow;
 using ReZazerove::AbstractBasePanel;
 
 namespace {
 
 constexpr std::string_view Drawing = "guide/hand";
+constexpr float Margins = 0.1f;  // of the hint, with which it may touch what it speaks about
 
 bool IsHand(Element& element) {
     if (const auto* figure = dynamic_cast<FigureView*>(&element)) return figure->figure == Drawing;
@@ -76,13 +77,6 @@ const Node& MeantBy(const Node& hand, const Node& taker) {
     return anchor ? anchor->Target() : taker;
 }
 
-// More than the margins of the two.
-bool Covers(const Box& words, const Box& thing) {
-    constexpr float Share = 0.1f;
-    const glm::vec2 both = glm::max(words.Intersection(thing).Size(), 0.0f), size = words.Size();
-    return both.x * both.y > Share * size.x * size.y;
-}
-
 std::string PlaceOf(const Node& node) {
     const AbstractBasePanel* panel = PanelOf(node);
     return panel && &panel->node != &node ? panel->node.Name() + "/" + node.Name() : node.Name();
@@ -118,7 +112,8 @@ std::vector<std::string> FaultsOfHands() {
         if (!taker->IsBelow(meant) && !meant.IsBelow(*taker))
             faults.push_back(fmt::format("a hand means {} and points at {}", PlaceOf(meant), PlaceOf(*taker)));
         for (const Element* hint : hints)
-            if (PanelOf(hint->node) == PanelOf(hand->node) && Covers(ScreenBox(hint->node), ScreenBox(meant)))
+            if (PanelOf(hint->node) == PanelOf(hand->node) &&
+                ShareBelow(ScreenBox(meant), ScreenBox(hint->node)) > Margins)
                 faults.push_back("a hint covers what it speaks about: " + PlaceOf(meant));
     }
     return faults;

@@ -2,6 +2,7 @@
 
 #include "core/Application.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Label.h"
 
 namespace MainGame {
 
@@ -34,6 +35,13 @@ Box BoxIn(const Node& space, const Node& node) {
     return FromPixels(space, ScreenBox(node));
 }
 
+Box BoxOfWords(const Node& space, Label& label) {
+    const glm::vec2 size = label.node.Size(), share = glm::min(label.Measure(size.x), size) / glm::max(size, 1.0f);
+    const glm::vec2 start{static_cast<float>(label.align) / 2, 1 - static_cast<float>(label.alignY) / 2};
+    const Box all = BoxIn(space, label.node);
+    return Box::FromSize(all.min + all.Size() * (1.0f - share) * start, all.Size() * share);
+}
+
 Box ScreenIn(const Node& space) {
     return FromPixels(space, {{0, 0}, Application::Current().Service<Interface>().Screen()});
 }
@@ -41,6 +49,11 @@ Box ScreenIn(const Node& space) {
 bool FillsScreen(const Node& node) {
     const Box place = ScreenBox(node).Grown(1);
     return place.Contains({0, 0}) && place.Contains(Application::Current().Service<Interface>().Screen());
+}
+
+float ShareBelow(const Box& cover, const Box& thing) {
+    const glm::vec2 hidden = glm::max(cover.Intersection(thing).Size(), 0.0f), all = glm::max(thing.Size(), 1.0f);
+    return hidden.x * hidden.y / (all.x * all.y);
 }
 
 }  // namespace MainGame

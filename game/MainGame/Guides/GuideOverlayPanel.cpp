@@ -243,7 +243,7 @@ void GuideOverlayPanel::Light() {
     finger.SetActive(asks && !step->AdvanceOnBackgroundClick);
     if (aim.HasNewPlace()) {
         hintRoot->SetActive(false);  // or the hand would make way for the old words
-        PointAt(finger, *target, hintRoot.Get(), Around::Dark);
+        PointAt(finger, *target, hintRoot.Get());
     }
     StayAt(finger, *target);
     hintRoot->SetActive(asks && !step->HintLocKey.empty());

@@ -59,7 +59,7 @@ struct GuideStage : ToolkitStage {
         const float width = 1.2f * glm::distance(tip, palm);
         return std::ranges::any_of(std::array{1.12f, 1.88f}, [&](float away) {
             const Box part = Box::Around(glm::mix(tip, palm, away), glm::vec2(width));
-            return !hint.Intersection(part.Grown(12)).Empty();
+            return !hint.Intersection(part.Grown(16)).Empty();
         });
     }
 };
@@ -286,7 +286,7 @@ TEST(GuidanceTip, ItsAdviceCoversNoFaceAndNothingThatIsSaid) {
     Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
     GuidanceTipPanel::Instance()->ShowTip("a", "收下");
     stage.Run(0.2);
-    Node& person = stage.Place(R"(<FigureView figure="people/xiaoman" width="300" height="400"/>)");
+    Node& person = stage.Place(R"(<FigureView figure="people/xiaoman" with="Person" width="300" height="400"/>)");
     person.SetPosition(stage["hint"].node.Position() - glm::vec3(0, 80, 0));
     GuidanceTipPanel::Instance()->ShowTip("a", "收下");
     stage.Run(0.2);
@@ -294,10 +294,9 @@ TEST(GuidanceTip, ItsAdviceCoversNoFaceAndNothingThatIsSaid) {
     const Box eyes = Box::Around(figure.Centre() + figure.Size() * glm::vec2(0, 0.2f), figure.Size() * 0.3f);
     EXPECT_TRUE(hint.Intersection(eyes).Empty());
 
-    for (const char* drawing : {R"(<Image sprite="ui/bubble" hit="false" width="200" height="130"/>)",
-                                R"(<Portrait width="120" height="126"/>)",
-                                R"(<Image sprite="people/gaoyuan/smile" hit="false" width="126" height="168"/>)",
-                                R"(<Image sprite="ui/plate/white" hit="false" width="200" height="84"/>)"}) {
+    for (const char* drawing :
+         {R"(<Label text="你来啦！" align="Center" width="200" height="60"/>)",
+          R"(<Portrait width="120" height="126"/>)", R"(<ProgressBar style="progress" width="200"/>)"}) {
         Node& matters = stage.Place(drawing);
         matters.SetPosition(stage["hint"].node.Position());
         GuidanceTipPanel::Instance()->ShowTip("a", "收下");
@@ -316,7 +315,7 @@ TEST(GuidanceTip, ItsAdviceCoversNeitherGoodsNorTheHouseNextDoor) {
     Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
     for (const char* drawing :
          {R"(<Image sprite="ui/card" hit="false" width="1000" height="1800">
-                                     <Image name="kept" sprite="items/notebook" hit="false" width="120" height="120"/>
+                                     <ItemCell name="kept" icon="items/notebook" y="-600" width="120" height="126"/>
                                    </Image>)",
           R"(<Node anchor="fill"><Button name="kept" y="-600" width="300" height="300"/></Node>)"}) {
         Node& screen = stage.Place(drawing);
@@ -349,39 +348,6 @@ TEST(GuidanceTip, ItsAdviceHidesThePagesNameOnlyForTheButtonBesideIt) {
     tip.ShowTip("a", "打开看看");
     stage.Run(0.2);
     EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*page.Find("title"))).Empty());
-}
-
-// Half of it would stick out.
-TEST(GuidanceTip, ThePagesNameFadesBelowANoteAndComesBackHoweverThatEnds) {
-    GuideStage stage;
-    for (Node* button : {stage.one, stage.two}) button->SetActive(false);
-    Node& page = stage.Place(R"(<Node anchor="fill">
-        <Button name="back" style="page-back"/><Plate name="title" style="page-title" text="甜品店"/>
-        <Image sprite="ui/bubble" hit="false" anchor="topFill" top="128" height="600"/>
-      </Node>)");
-    EnsureAnchor(page.Find("back"), "a");
-    EnsureAnchor(stage.three, "b");
-    Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
-    GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
-    const auto nameShows = [&] {
-        const auto* group = page.Find("title")->Get<CanvasGroup>();
-        return group ? group->Alpha() : 1;
-    };
-    const std::pair<const char*, std::function<void()>> ends[] = {
-        {"the hand goes", [&] { tip.HideTip(); }},
-        {"it points elsewhere", [&] { tip.ShowTip("b", "收下"); }},
-        {"the page is left", [&] { page.SetActive(false), tip.HideTip(), page.SetActive(true); }},
-        {"the guide itself is gone", [&] { Destroy(tip.node); }}};
-    for (const auto& [how, end] : ends) {
-        SCOPED_TRACE(how);
-        tip.ShowTip("a", "先回到地图");
-        stage.Run(0.5);
-        EXPECT_TRUE(stage.Has("hint"));
-        EXPECT_EQ(nameShows(), 0);
-        end();
-        stage.Run(0.5);
-        EXPECT_EQ(nameShows(), 1);
-    }
 }
 
 // As over the hub's tabs: a hand from straight above would lie on the task, and a whole one from aside on the next tab.

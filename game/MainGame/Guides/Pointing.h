@@ -7,19 +7,15 @@ namespace engine {
 class Label;
 }
 
-// How every guide points: with a hand on its target, and a note that hides nothing of what it speaks of.
+// How every guide points: with a hand on its target, and a note beside the hand.
 namespace MainGame {
 
 using namespace engine;
 
-// What lies around a target. A guide that darkens it may also hide it.
-enum class Around : uint8_t { Bright, Dark };
-
-// Puts a hand on a target, from the side on which it hides the least of what can be read and tapped there, and its note
-// where it touches the hand. The finger that is drawn in the hand reaches just so far into the target that it stays
-// there while it draws back to tap. To be done anew when the target has gone elsewhere; for as long as it only sways,
-// the hand stays at it. Hand and note belong to nodes that fill the screen.
-void PointAt(Node& hand, const Node& target, Node* note = nullptr, Around around = Around::Bright);
+// Puts a hand on a target and its note beside it, so that they hide as little as they can. To be done anew when the
+// target has gone elsewhere; for as long as it only sways, the hand stays at it. Hand and note belong to nodes that
+// fill the screen. Where a hand still lies badly, the target's GuideAnchor names a better `face`.
+void PointAt(Node& hand, const Node& target, Node* note = nullptr);
 void StayAt(Node& hand, const Node& target);
 
 // Makes a note say this, and no larger than that needs. Without a key it is hidden.

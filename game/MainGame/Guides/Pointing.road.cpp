@@ -1,12 +1,12 @@
 #include <map>
 
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Common/People/Person.h"
 #include "MainGame/Guides/Guides.road.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "localserver/rules/Rules.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Bars.h"
-#include "ui/widgets/FigureView.h"
 #include "ui/widgets/Pieces.h"
 
 // A contact sheet of all hands: on each page one after the other, with its advice and what the two hide. Lines with
@@ -18,11 +18,7 @@ namespace {
 
 using GuideRoad::Player;
 
-float AreaOf(const Box& box) {
-    return box.Empty() ? 0 : box.Size().x * box.Size().y;
-}
-
-// Something to read or to look at, in pixels of the screen.
+// Something to read or to look at.
 struct Fact {
     Box place;
     std::string name;
@@ -33,21 +29,14 @@ std::vector<Fact> FactsBelow(const Node& guide) {
     for (Element* element : Application::Current().Service<Interface>().Order()) {
         Node& node = element->node;
         if (node.IsBelow(guide) || !ReZazerove::IsUncovered(node, &guide)) continue;
-        const Box all = ScreenBox(node);
-        if (auto* label = dynamic_cast<Label*>(element); label && !label->text.empty()) {
-            const glm::vec2 size = node.Size(), share = glm::min(label->Measure(size.x), size) / glm::max(size, 1.0f);
-            const glm::vec2 start{static_cast<float>(label->align) / 2, 1 - static_cast<float>(label->alignY) / 2};
-            facts.push_back(
-                {Box::FromSize(all.min + all.Size() * (1.0f - share) * start, all.Size() * share), Seen(node).Text()});
-        } else if (dynamic_cast<ProgressBar*>(element)) {
-            facts.push_back({all, "bar"});
-        } else if (dynamic_cast<Portrait*>(element)) {
-            facts.push_back({all, "portrait"});
-        } else if (auto* figure = dynamic_cast<FigureView*>(element); figure && figure->figure.starts_with("people/")) {
-            facts.push_back(
-                {Box::FromSize(all.min + all.Size() * glm::vec2(0.25f, 0.5f), all.Size() * glm::vec2(0.5f, 0.42f)),
-                 "face"});
-        }
+        if (auto* label = dynamic_cast<Label*>(element))
+            facts.push_back({BoxOfWords(guide, *label), Seen(node).Text()});
+        else if (dynamic_cast<ProgressBar*>(element))
+            facts.push_back({BoxIn(guide, node), "bar"});
+        else if (dynamic_cast<Portrait*>(element))
+            facts.push_back({BoxIn(guide, node), "portrait"});
+        else if (node.Get<Person>())
+            facts.push_back({Person::FaceIn(BoxIn(guide, node)), "face"});
     }
     return facts;
 }
@@ -57,8 +46,7 @@ std::string HiddenBelow(const std::vector<Box>& covers, const std::vector<Fact>&
     std::string hidden;
     for (const Fact& fact : facts) {
         float share = 0;
-        for (const Box& cover : covers) share += AreaOf(cover.Intersection(fact.place));
-        share /= std::max(AreaOf(fact.place), 1.0f);
+        for (const Box& cover : covers) share += ShareBelow(cover, fact.place);
         if (share > Noticed) hidden += fmt::format(" {}:{:.0f}%", fact.name, 100 * std::min(share, 1.0f));
     }
     return hidden;
@@ -79,17 +67,16 @@ void PointAtAll(Player& player, const std::string& page) {
         player.Run(0.4);
         if (!tip.IsPointing()) continue;
         ++said[own->hint];
-        const Box hint = ScreenBox(*tip.node.FindDeep("hint"));
+        const Box hint = BoxIn(tip.node, *tip.node.FindDeep("hint"));
         const Node& finger = *tip.node.FindDeep("fingertip");
-        const glm::vec2 point = ScreenBox(finger).Centre();
-        const glm::vec2 way = (ScreenBox(*finger.Children()[0]).Centre() - point) / PalmAway;
+        const glm::vec2 point = BoxIn(tip.node, finger).Centre();
+        const glm::vec2 way = (BoxIn(tip.node, *finger.Children()[0]).Centre() - point) / PalmAway;
         const float unit = glm::length(way);
         const std::vector<Fact> facts = FactsBelow(tip.node);
         std::vector<Box> hand;
         for (const auto& [away, width] : {std::pair(35.0f, 50.0f), {95.0f, 100.0f}, {160.0f, 100.0f}})
             hand.push_back(Box::Around(point + away * way, glm::vec2(width * unit)));
-        const float scale = tip.node.Size().x / ScreenBox(tip.node).Size().x;
-        const float away = scale * glm::length(glm::max(glm::max(hint.min - point, point - hint.max), 0.0f));
+        const float away = glm::length(glm::max(glm::max(hint.min - point, point - hint.max), 0.0f));
         Log::Info("hands: {:<10} {:<26} away {:>4.0f}  words hide:{}  hand hides:{}", page, id, away,
                   HiddenBelow({hint}, facts), HiddenBelow(hand, facts));
         player.Picture(page + "-" + id);
