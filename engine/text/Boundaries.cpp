@@ -11,14 +11,32 @@ namespace engine {
 
 namespace {
 
+struct Rules {
+    UBreakIteratorType type;
+    const char* language;
+};
+Rules RulesFor(Boundary kind) {
+    switch (kind) {
+        case Boundary::Line:
+            return {UBRK_LINE, "en"};
+        case Boundary::ChineseLine:
+            return {UBRK_LINE, "zh"};
+        case Boundary::Word:
+            return {UBRK_WORD, "zh"};
+        case Boundary::Sign:
+            return {UBRK_CHARACTER, "en"};
+    }
+    return {};
+}
+
 // Opening an iterator takes far longer than using it, so each thread keeps its own.
 UBreakIterator* IteratorFor(Boundary kind) {
-    thread_local icu::LocalUBreakIteratorPointer iterators[3];
+    thread_local icu::LocalUBreakIteratorPointer iterators[4];
     auto& iterator = iterators[static_cast<int>(kind)];
     if (iterator.isNull()) {
         UErrorCode status = U_ZERO_ERROR;
-        iterator.adoptInstead(ubrk_open(kind == Boundary::Sign ? UBRK_CHARACTER : UBRK_LINE,
-                                        kind == Boundary::ChineseLine ? "zh" : "en", nullptr, 0, &status));
+        const Rules rules = RulesFor(kind);
+        iterator.adoptInstead(ubrk_open(rules.type, rules.language, nullptr, 0, &status));
         if (U_FAILURE(status)) throw std::runtime_error(std::string("ICU has no break rules: ") + u_errorName(status));
     }
     return iterator.getAlias();

@@ -9,6 +9,7 @@ enum class Boundary {
     Line,         // a line may end here
     ChineseLine,  // the same, with curly quotes as the opening and closing marks that they are in Chinese, and a
                   // short 《title》 in one piece
+    Word,         // of a Chinese text; takes ICU's dictionary
     Sign,         // what a reader takes for one character ends here: a letter with its accents, a flag, a family
 };
 

@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <cstdlib>
 #include <stdexcept>
+#include <unordered_set>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
 #include <hb.h>
 #include <pugixml.hpp>
 
+#include "core/formats/Unicode.h"
 #include "text/FontFace.h"
 #include "text/GlyphAtlas.h"
 
@@ -34,8 +36,17 @@ const std::shared_ptr<const FontFace>* Font::Face(int weight, char32_t character
     return nearest;
 }
 
+struct Font::WordPairs {
+    static std::uint64_t Key(char32_t before, char32_t behind) { return std::uint64_t(before) << 32 | behind; }
+    std::unordered_set<std::uint64_t> keys;
+};
+
+bool Font::IsWithinWord(char32_t before, char32_t behind) const {
+    return words->keys.contains(WordPairs::Key(before, behind));
+}
+
 FontLibrary::FontLibrary(std::vector<std::filesystem::path> folders)
-    : folders(std::move(folders)), atlas(std::make_shared<GlyphAtlas>()) {
+    : folders(std::move(folders)), atlas(std::make_shared<GlyphAtlas>()), words(std::make_shared<Font::WordPairs>()) {
     FT_Library library = nullptr;
     if (FT_Init_FreeType(&library)) throw std::runtime_error("FreeType does not start");
     freetype.reset(library, FT_Done_FreeType);
@@ -50,6 +61,7 @@ std::shared_ptr<const Font> FontLibrary::Open(const FontSource& source) {
     auto font = std::make_shared<Font>();
     font->name = source.name;
     font->atlas = atlas;
+    font->words = words;
     for (const FontSource::Face& face : source.faces) {
         try {
             font->faces.push_back(
@@ -84,6 +96,16 @@ void FontLibrary::OpenAll(std::string_view xml) {
         for (const pugi::xml_node fallback : font.children("fallback"))
             source.fallbacks.emplace_back(fallback.attribute("name").value());
         Open(source);
+    }
+    ReadWords();
+}
+
+void FontLibrary::ReadWords() {
+    const std::string pairs = package ? package("fonts/words.txt").value_or("") : "";
+    char32_t before = 0;
+    for (const char32_t character : Characters(pairs)) {
+        if (before) words->keys.insert(Font::WordPairs::Key(before, character));
+        before = before ? 0 : character;
     }
 }
 

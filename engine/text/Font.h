@@ -41,13 +41,17 @@ public:
     const std::shared_ptr<const FontFace>& Face(int weight) const;
     const std::shared_ptr<const FontFace>* Face(int weight, char32_t character) const;
     const std::shared_ptr<GlyphAtlas>& Atlas() const { return atlas; }
+    // Chinese has no blanks between words. Whether these two, side by side, are of one word that the game uses.
+    bool IsWithinWord(char32_t before, char32_t behind) const;
 
 private:
     friend class FontLibrary;
+    struct WordPairs;
     std::string name;
     std::vector<std::shared_ptr<const FontFace>> faces;
     std::vector<std::shared_ptr<const Font>> fallbacks;
     std::shared_ptr<GlyphAtlas> atlas;
+    std::shared_ptr<const WordPairs> words;
 };
 
 // Finds and opens fonts, and owns the one glyph atlas that they share.
@@ -57,7 +61,8 @@ public:
     explicit FontLibrary(std::vector<std::filesystem::path> folders = {"/usr/share/fonts", "/system/fonts"});
     ~FontLibrary();
 
-    // The bytes of a packaged file: "fonts/NAME". None at first.
+    // The bytes of a packaged file: "fonts/NAME", and "fonts/words.txt" with all pairs of characters within words:
+    // "现在交叉…". None at first.
     std::function<std::optional<std::string>(const std::string& path)> package;
 
     // The font of this name, opened now if it is not yet. Throws std::runtime_error that names font and file.
@@ -71,6 +76,7 @@ public:
     GlyphAtlas& Atlas() { return *atlas; }
 
 private:
+    void ReadWords();
     std::shared_ptr<hb_blob_t> Read(const std::string& file);
     std::filesystem::path Locate(const std::string& file);
 
@@ -78,6 +84,7 @@ private:
     std::map<std::string, std::filesystem::path> files;  // by name; filled when first needed
     std::shared_ptr<FT_LibraryRec_> freetype;
     std::shared_ptr<GlyphAtlas> atlas;
+    std::shared_ptr<Font::WordPairs> words;
     std::vector<std::shared_ptr<const Font>> fonts;
     std::shared_ptr<const Font> first;
     int faceCount = 0;

@@ -1,8 +1,8 @@
 #include "text/ShapedText.h"
 
 #include <algorithm>
-#include <optional>
-#include <span>
+#include <cmath>
+#include <limits>
 #include <utility>
 
 #include <hb.h>
@@ -178,60 +178,147 @@ float ShapedText::WidthOf(int begin, int end) const {
     return end > begin ? positions[end] - positions[begin] - letterSpacing : 0;
 }
 
-constexpr int ShortestLine = 4;  // neither a paragraph's last line nor what spares some for it
+// ---- Lines
 
-// The end of the paragraph, if it ends before a line from `begin` on has its least.
-static std::optional<int> EndOfOrphan(std::span<const char32_t> codes, int begin) {
-    const int count = static_cast<int>(codes.size());
-    if (codes[begin] == '\n') return std::nullopt;
-    for (int end = begin; end < begin + ShortestLine; end++)
-        if (end == count || codes[end] == '\n') return end;
-    return std::nullopt;
-}
-
-// Where a line ends early for the sake of the paragraph's last one: so that this has its least, or after a pause near
-// by.
-static int EndForOrphan(const ShapedText& text, std::span<const char> breaks, int begin, int end, int paragraphEnd,
-                        float width) {
-    constexpr int Near = 2 * ShortestLine;
-    for (int earlier = end - 1; earlier - begin >= ShortestLine && paragraphEnd - earlier <= Near; earlier--) {
-        if (!breaks[earlier - 1] || text.WidthOf(earlier, paragraphEnd) > width) continue;
-        if (text.IsPause(earlier - 1)) return earlier;
-        if (paragraphEnd - end < ShortestLine) end = earlier;
+// There are as few lines as can be. Each then ends where it reads best between two places: where it is full, and where
+// all below it are.
+//
+//     今天第一次见面，先|慢慢认识一下吧。        the first line is full
+//     今天第|一次见面，先慢慢认识一下吧。        the last line is full
+//     今天第一次见面，|先慢慢认识一下吧。        between words, here after a comma
+class ShapedText::Paragraph {
+public:
+    Paragraph(const ShapedText& text, int begin, int stop, float width, const TextStyle& style)
+        : text(text),
+          stop(stop),
+          width(style.wrap ? width : std::numeric_limits<float>::infinity()),
+          isEven(style.align == TextAlign::Center),
+          font(*style.font) {
+        const int count = CountFrom(begin);
+        if (count < 2) return;
+        splitsWords = false;
+        splitsWords = CountFrom(begin) > count;  // where that saves a line
+        for (int below = 1, end = stop; below < count; below++) earliest.push_back(end = BeginOfFull(end));
     }
-    return end;
-}
 
-bool ShapedText::BreakLines(float width, bool wrap, std::vector<TextLine>& lines) const {
-    constexpr float Tolerance = 0.01f;  // so that a box of the measured width holds the text
+    int EndOfNext(int begin) {
+        if (earliest.empty()) return stop;
+        const int end = BestEnd(begin);
+        earliest.pop_back();
+        return end;
+    }
+
+    // Chinese has no blanks between words; the font knows those of the game.
+    bool EndsWord(int end) const {
+        return end == stop || (text.breaks[end - 1] && !font.IsWithinWord(text.codes[end - 1], text.codes[end]));
+    }
+
+private:
+    static constexpr int ShortestLine = 4;     // for a last one
+    static constexpr float Tolerance = 0.01f;  // so that a box of the measured width holds the text
+
+    bool MayEnd(int end) const { return text.breaks[end - 1] && (splitsWords || EndsWord(end)); }
+
+    int CountFrom(int begin) const {
+        int count = 0;
+        for (; begin < stop; count++) begin = EndOfFull(begin);
+        return count;
+    }
+
+    // Blanks may hang over a line's end. What is wider than a line is split, a Chinese word first.
+    int EndOfFull(int begin) const {
+        const auto place = text.positions.begin();
+        const float right = place[begin] + text.letterSpacing + width + Tolerance;
+        const auto tooFar = std::upper_bound(place + begin + 1, place + stop + 1, right);
+        int full = std::max(begin + 1, static_cast<int>(tooFar - place) - 1);
+        while (full < stop && IsWhiteSpace(text.codes[full])) full++;
+        if (full == stop) return stop;
+        for (int end = full; end > begin; end--)
+            if (MayEnd(end)) return end;
+        for (int end = full; end > begin; end--)
+            if (text.breaks[end - 1]) return end;
+        return full;
+    }
+
+    int BeginOfFull(int end) const {
+        const auto place = text.positions.begin();
+        end = WithoutBlanks(end);
+        const float left = place[end] - text.letterSpacing - width - Tolerance;
+        int begin = std::max(1, static_cast<int>(std::lower_bound(place, place + end, left) - place));
+        while (begin < end && !MayEnd(begin)) begin++;
+        return begin;
+    }
+
+    int BestEnd(int begin) const {
+        const auto place = text.positions.begin();
+        const int full = EndOfFull(begin);
+        const float share = (place[stop] - place[begin]) / static_cast<float>(earliest.size() + 1),
+                    ideal = isEven ? place[begin] + share : place[full], shortest = 0.4f * width;
+        int best = full;
+        float leastFlaw = FlawOf(full, ideal);
+        for (int end = full - 1; end >= earliest.back() && place[end] - place[begin] >= shortest; end--) {
+            if (!text.breaks[end - 1]) continue;
+            const float flaw = FlawOf(end, ideal);
+            if (flaw < leastFlaw && MayEnd(end)) best = end, leastFlaw = flaw;
+        }
+        return best;
+    }
+
+    // How far the place is from the ideal one, in widths of the line, and what else speaks against it.
+    float FlawOf(int end, float ideal) const {
+        float flaw = std::abs(text.positions[end] - ideal) / width;
+        if (EndsClause(end)) flaw -= 0.25f;
+        if (splitsWords && !EndsWord(end)) flaw += 4;
+        if (earliest.size() == 1 && !isEven) flaw += static_cast<float>(LackFrom(end));
+        return flaw;
+    }
+
+    bool EndsClause(int end) const {
+        constexpr std::u32string_view Marks = U"，、。；：！？…,.;:!?";
+        return Marks.find(text.codes[WithoutBlanks(end) - 1]) != Marks.npos;
+    }
+
+    // How many characters a last line from `begin` on is too short. A single word lacks another one.
+    int LackFrom(int begin) const {
+        const int end = WithoutBlanks(stop);
+        int wordEnd = begin + 1;
+        while (wordEnd < end && !EndsWord(wordEnd)) wordEnd++;
+        const bool isWord = wordEnd >= end && u_isalpha(static_cast<UChar32>(text.codes[begin]));
+        return std::max(ShortestLine - (end - begin), isWord ? 1 : 0);
+    }
+
+    int WithoutBlanks(int end) const {
+        while (end > 1 && IsWhiteSpace(text.codes[end - 1])) end--;
+        return end;
+    }
+
+    const ShapedText& text;
+    const int stop;
+    const float width;
+    const bool isEven;
+    const Font& font;
+    bool splitsWords = true;
+    std::vector<int> earliest;  // where the lines below the next one may begin, the last one first
+};
+
+bool ShapedText::BreakLines(float width, const TextStyle& style, std::vector<TextLine>& lines) const {
     const int count = Count();
     bool wordsHold = true;
-    lines.clear();
-    for (int begin = 0; begin < count || lines.empty() || codes[begin - 1] == '\n';) {
-        int end = begin, lastBreak = begin;
-        for (; end < count; end++) {
-            const bool isTooWide = wrap && WidthOf(begin, end + 1) > width + Tolerance;
-            if (isTooWide && end > begin) {
-                wordsHold &= lastBreak > begin;
-                end = lastBreak > begin ? lastBreak : end;
-                // A last line of a syllable or two looks lost: the one before it gives what it can spare.
-                if (const auto rest = EndOfOrphan(codes, end))
-                    end = EndForOrphan(*this, breaks, begin, end, *rest, width);
-                break;
-            }
-            if (isTooWide) wordsHold = false;
-            if (breaks[end]) lastBreak = end + 1;
-            if (codes[end] == '\n') {
-                end++;
-                break;
-            }
-        }
+    const auto add = [&](int begin, int end) {
         TextLine line{begin, end, 0, WidthOf(begin, end), lines.empty() ? 0 : lines.back().bottom, 0, 0};
         SetHeight(line);
         lines.push_back(line);
-        if (end == begin) break;  // the empty line behind a last line feed, or no text at all
-        begin = end;
+    };
+    lines.clear();
+    for (int begin = 0; begin < count;) {
+        const auto feed = std::find(codes.begin() + begin, codes.end(), U'\n');
+        const int stop = static_cast<int>(feed - codes.begin()) + (feed != codes.end());
+        for (Paragraph paragraph(*this, begin, stop, width, style); begin < stop; begin = lines.back().end) {
+            add(begin, paragraph.EndOfNext(begin));
+            wordsHold &= paragraph.EndsWord(lines.back().end);
+        }
     }
+    if (count == 0 || codes.back() == '\n') add(count, count);
     return wordsHold;
 }
 

@@ -40,7 +40,7 @@ public:
 
     // Breaks into lines from 0 downwards, the first line's top; each starts at x = 0. False if a word had to be broken
     // because it alone is wider than `width`.
-    bool BreakLines(float width, bool wrap, std::vector<TextLine>& lines) const;
+    bool BreakLines(float width, const TextStyle& style, std::vector<TextLine>& lines) const;
     // Whether the character is a blank, a comma or the like, which do not stand before an ellipsis.
     bool IsPause(int character) const;
     // Width of the characters up to `end` without blanks at the end.
@@ -57,6 +57,8 @@ private:
         std::uint32_t begin, end, face;
         float size;
     };
+
+    class Paragraph;
 
     std::uint32_t FaceFor(char32_t character, const Font& font, int weight);
     void ShapeRun(const Run& run, hb_buffer_t* buffer);

@@ -21,8 +21,14 @@ std::string ReadFile(const char* name) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+// As the content build finds them in the game's texts.
+constexpr const char* WordPairs = "交叉现在小镇心里天气按钮伙伴经理金币團隊現在上課";
+
 struct Text : testing::Test {
     Text() {
+        fonts.package = [](const std::string& file) {
+            return file == "fonts/words.txt" ? std::optional<std::string>(WordPairs) : std::nullopt;
+        };
         fonts.OpenAll(ReadFile("content/fonts.xml"));
         style = ReadTextStyles(ReadFile("content/tokens.xml"), fonts.Find("Noto Sans CJK SC")).at("body");
     }
@@ -59,28 +65,52 @@ TEST_F(Text, BreaksLinesAsReadersExpect) {
         float width;
         std::vector<std::string> lines;
     } cases[] = {
-        {"今天天气很好", 4, {"今天天气", "很好"}},
+        {"今天天气很好", 4, {"今天", "天气很好"}},
         {"今天天气，很好", 4, {"今天天", "气，很好"}},            // no comma at the start of a line
         {"我们读《论语》吧", 4, {"我们读", "《论语》", "吧"}},    // no opening mark at its end
         {"请同意《隐私政策》", 6.5, {"请同意", "《隐私政策》"}},  // a title stands in one piece
-        {"真的吗？！太好了", 4, {"真的", "吗？！太", "好了"}},
+        {"真的吗？！太好了", 4, {"真的", "吗？！", "太好了"}},
         {"這是「臺灣」嗎", 3, {"這是", "「臺", "灣」嗎"}},
         {"等等……好吧", 3, {"等", "等……", "好吧"}},  // the two halves of a pause stay together
         {"共100%完成", 3, {"共", "100%", "完成"}},
         {"一起把团队做起来吧。", 8, {"一起把团队做", "起来吧。"}},  // no lost syllables in the last line
         {"账本清楚，梦想也是。", 7, {"账本清楚，", "梦想也是。"}},
-        {"我们先去站台。", 5, {"我们先去", "站台。"}},
+        {"我们先去站台。", 5, {"我们先", "去站台。"}},
         {"Tap it again to go in", 8.5, {"Tap it again to ", "go in"}},
-        {"请一位伙伴来\n上课", 5, {"请一位伙", "伴来\n", "上课"}},
+        {"请一位伙伴来\n上课", 5.5, {"请一位", "伙伴来\n", "上课"}},
         {"Start training now", 5, {"Start ", "training ", "now"}},
         {"It’s a well-known trick", 4, {"It’s a ", "well-", "known ", "trick"}},
         {"I Don’t", 3, {"I ", "Don’t"}},
-        {"他说“好的”就走", 3, {"他说", "“好", "的”就", "走"}},
+        {"他说“好的”就走", 3, {"他说", "“好", "的”", "就走"}},
         {"点击Start按钮", 4, {"点击", "Start", "按钮"}},
-        {"supercalifragilistic", 5, {"supercalifr", "agilistic"}},  // too long for any line
+        {"在这一格打上交叉就可以", 8, {"在这一格打上", "交叉就可以"}},  // words stay whole,
+        {"他走到小镇的另一头去了", 4, {"他走到", "小镇的另", "一头去了"}},
+        {"團隊的人現在都去上課", 6, {"團隊的人現在", "都去上課"}},
+        {"在我心里现在只有小镇", 5, {"在我心里现", "在只有小镇"}},  // unless that would take one more line
+        {"今天第一次见面，先慢慢认识吧", 10, {"今天第一次见面，", "先慢慢认识吧"}},  // best behind a comma,
+        {"好，请你先到站台上等着我们", 10, {"好，请你先到站台上", "等着我们"}},      // if one is near
+        {"林小满获得 100 枚金币，现在去小镇", 11, {"林小满获得 100 枚", "金币，现在去小镇"}},
+        {"She waits for you there", 9.5, {"She waits for ", "you there"}},  // no single word in the last line
+        {"supercalifragilistic", 5, {"supercalifr", "agilistic"}},          // too long for any line
         {"第一行\n\n第三行\n", 9, {"第一行\n", "\n", "第三行\n", ""}},
         {"a\r\nb", 9, {"a\r\n", "b"}},
         {"", 9, {""}},
+    };
+    for (const auto& [text, width, lines] : cases) EXPECT_EQ(Lines(text, width), lines) << text;
+}
+
+TEST_F(Text, CentredLinesAreEven) {
+    style.align = TextAlign::Center;
+    const struct {
+        const char* text;
+        float width;
+        std::vector<std::string> lines;
+    } cases[] = {
+        {"Nothing left to pour. Try an item.", 15, {"Nothing left to pour. ", "Try an item."}},
+        {"You have talked to her today", 13, {"You have talked ", "to her today"}},
+        {"他现在是我们这一层的经理", 11, {"他现在是我们", "这一层的经理"}},
+        {"他们都在这里等你现在回到小镇", 6, {"他们都在这", "里等你现在", "回到小镇"}},
+        {"等一等", 4, {"等一等"}},
     };
     for (const auto& [text, width, lines] : cases) EXPECT_EQ(Lines(text, width), lines) << text;
 }

@@ -47,7 +47,7 @@ bool TextLayout::SetText(std::string_view text, const TextStyle& newStyle) {
 }
 
 glm::vec2 TextLayout::Measure(float width) const {
-    shaped.BreakLines(width, style.wrap, trial);
+    shaped.BreakLines(width, style, trial);
     return SizeOf(trial);
 }
 
@@ -64,7 +64,7 @@ bool TextLayout::Place(glm::vec2 newBox) {
     scale = FittingScale(box);
     // Everything up to the quads is laid out at full size, in a box that is larger instead.
     const glm::vec2 room = box / scale;
-    shaped.BreakLines(room.x, style.wrap, lines);
+    shaped.BreakLines(room.x, style, lines);
     ellipses.clear();
     shortened = false;
     if (style.overflow != TextOverflow::Show) Shorten(room);
@@ -74,7 +74,7 @@ bool TextLayout::Place(glm::vec2 newBox) {
 }
 
 bool TextLayout::Fits(glm::vec2 room) const {
-    const bool wordsHold = shaped.BreakLines(room.x, style.wrap, trial);
+    const bool wordsHold = shaped.BreakLines(room.x, style, trial);
     const glm::vec2 size = SizeOf(trial);
     return wordsHold && size.x <= room.x + Tolerance && size.y <= room.y + Tolerance;
 }

@@ -7,6 +7,7 @@
 #include "contentbuild/Dictionary.h"
 #include "contentbuild/Package.h"
 #include "contentbuild/Source.h"
+#include "contentbuild/WordPairs.h"
 #include "core/formats/Unicode.h"
 #include "graphics/Texture.h"
 #include "text/Font.h"
@@ -471,6 +472,22 @@ TEST_F(BuildTest, FontsAreCutToWhatTheGameAndNamesNeed) {
     }
     EXPECT_FALSE(alone.Find("")->Has(U'𠮷'));
     EXPECT_TRUE(onADesktop.Find("")->Has(U'𠮷'));
+}
+
+TEST(WordPairs, AreThoseOfTheTexts) {
+    const auto has = [](const std::string& texts, const std::string& pair) {
+        const std::string pairs = WordPairs({texts});
+        for (size_t at = 0; at < pairs.size(); at += pair.size())
+            if (pairs.compare(at, pair.size(), pair) == 0) return true;
+        return false;
+    };
+    EXPECT_TRUE(has("他现在打上交叉。", "现在"));
+    EXPECT_FALSE(has("他现在打上交叉。", "在打"));
+    EXPECT_TRUE(has("團隊在這裏", "團隊"));
+    EXPECT_FALSE(has("你的确定，我的确定，他的确是", "的确")) << "it is two words more often";
+    EXPECT_FALSE(has("走到小镇", "小镇"));
+    EXPECT_TRUE(has("走到小镇 zh=\"小镇\"", "小镇")) << "a label is a word of the game";
+    EXPECT_TRUE(has("我们的", "们的")) << "nobody pauses there";
 }
 
 TEST_F(BuildTest, PicturesTakeTheirTextureAlong) {

@@ -16,6 +16,7 @@
 #include "contentbuild/Dictionary.h"
 #include "contentbuild/Source.h"
 #include "contentbuild/Texts.h"
+#include "contentbuild/WordPairs.h"
 #include "core/formats/Unicode.h"
 
 namespace content {
@@ -82,14 +83,15 @@ bool AddSet(const std::string& wanted, CharacterSet& all) {
     return true;
 }
 
-// All that the game's own texts are written with.
-CharacterSet OfTheGame(const fs::path& content) {
-    CharacterSet all;
+// All files with texts of the game, in both scripts.
+std::vector<std::string> TextsOfTheGame(const fs::path& content) {
+    std::vector<std::string> texts;
     for (const char* folder : {"words", "stories", "tables", "texts", "data", "screens", "scenes"})
-        for (const fs::path& file : FilesBelow(content / folder))
-            for (const std::string& text : {ReadText(file), Traditional(ReadText(file))})
-                for (const char32_t code : engine::Characters(text)) all.insert(code);
-    return all;
+        for (const fs::path& file : FilesBelow(content / folder)) {
+            texts.push_back(ReadText(file));
+            texts.push_back(Traditional(texts.back()));
+        }
+    return texts;
 }
 
 // ---- Cutting
@@ -155,9 +157,11 @@ std::vector<Job> FontJobs(const fs::path& content) {
     const Document list(content / "fonts.xml");
     const auto installed = InstalledFonts();
     CharacterSet always = Everyday();
-    always.merge(OfTheGame(content));
+    const std::vector<std::string> texts = TextsOfTheGame(content);
+    for (const std::string& text : texts)
+        for (const char32_t code : engine::Characters(text)) always.insert(code);
 
-    std::vector<Job> jobs;
+    std::vector<Job> jobs{TextJob("fonts/words.txt", WordPairs(texts))};
     pugi::xml_document packaged;
     pugi::xml_node fonts = packaged.append_child("fonts");
     pugi::xml_node system = fonts.append_child("font");

@@ -7,7 +7,8 @@
 
 namespace content {
 
-// The fonts that fonts.xml names, cut to the characters that it asks for, and a list of them for the game.
+// The fonts that fonts.xml names, cut to the characters that it asks for, a list of them for the game, and the words
+// between which lines break.
 std::vector<Job> FontJobs(const std::filesystem::path& content);
 
 }  // namespace content
