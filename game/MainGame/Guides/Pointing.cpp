@@ -159,22 +159,18 @@ void StayAt(Node& hand, const Node& target) {
     hand.SetPosition({BoxIn(*hand.Parent(), target).Centre(), 0});
 }
 
-// On one line, or on two of the same length: a small note finds a place near its finger.
+// On one line, or on even ones: a small note finds a place near its finger.
 void SetHint(Node& hint, Label& words, const std::string& key) {
-    constexpr float Widest = 840, OneLine = 560, Play = 4;
+    constexpr float Widest = 840, OneLine = 560;
     words.SetKey(key);
     hint.SetActive(!key.empty());
     if (key.empty()) return;
     Interface& ui = Application::Current().Service<Interface>();
     hint.SetSize({Widest, hint.Size().y});
     ui.LayoutNow(hint);
-    const float beside = Widest - words.node.Size().x;
-    const glm::vec2 line = words.Measure();
-    float width = line.x;
-    if (line.x > OneLine)
-        for (width = line.x / 2; words.Measure(width).y > 2.5f * line.y; width += Play) {
-        }
-    hint.SetSize({std::min(beside + width + Play, Widest), hint.Size().y});
+    const float widest = words.node.Size().x, line = words.Measure().x,
+                width = line <= OneLine ? line : words.Measure(std::min(line - 1, widest)).x;
+    hint.SetSize({std::ceil(Widest - widest + width), hint.Size().y});
     ui.LayoutNow(hint);
 }
 
