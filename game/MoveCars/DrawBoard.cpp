@@ -71,7 +71,7 @@ void DrawBoard::InitScene() {
     lot = PackCars(preset, rules, rand);
     if (lot.Total() == 0) throw std::runtime_error(Format("[DrawBoard] 第 {0} 关的停车场排不下车", level));
     Log::Info("开始校验棋盘可解性，共有{}辆车", lot.Total());
-    if (!ClearDeadLock(lot)) Log::Warning("未能为当前布局找到可行解，seed:{}，改为逐辆掉头", realSeed);
+    if (!ClearDeadLock(lot)) Log::Warning("未能为当前布局找到可行解，seed:{}", realSeed);
 
     for (int index = 0; index < lot.Total(); ++index)
         cars.emplace_back(&carPool->Get())->CarMark = CAR_MARK_START + index;
