@@ -35,15 +35,11 @@ void ScreenWarningTipView::Stop() {
 
 void MiniGameCountdownView::SetRemainingSeconds(float remainingSeconds) {
     if (!timeText) return;
+    if (!normal) normal = Style{timeText->color, timeText->node.Scale()};
     const float left = std::max(remainingSeconds, 0.0f);
     if (const int whole = static_cast<int>(std::ceil(left)); Changes(shownSecond, whole))
         timeText->SetText(MinutesAndSeconds(whole));
-    Warn(left);
-}
 
-void MiniGameCountdownView::Warn(float left) {
-    if (!timeText) return;
-    if (!normal) normal = Style{timeText->color, timeText->node.Scale()};
     if (warningSeconds <= 0 || left > warningSeconds) {
         if (lastWarning) ResetStyle();
         return;

@@ -35,7 +35,6 @@ class MiniGameCountdownView : public Component {
 public:
     static constexpr bool HasRectangle = true;
     void SetRemainingSeconds(float remainingSeconds);  // costs nothing until another second shows
-    void Warn(float left);                             // only warns: for a game that writes the time in its own way
     void ResetStyle();
     Label* TimeText() const { return timeText.Get(); }
 
