@@ -32,7 +32,7 @@ Task Island::Raise() {
         planted.emplace_back(&place);
         groves[{static_cast<int>(foot.x / GroveSide), static_cast<int>(foot.z / GroveSide)}].push_back(&place);
     }
-    constexpr int GrovesAFrame = 4;
+    constexpr int GrovesAFrame = 2;
     for (int joined = 0; const auto& [square, standing] : groves) {
         if (joined++ % GrovesAFrame == 0) co_await LaterFrame();
         JoinedModels::Join(standing, node);
