@@ -28,7 +28,7 @@ ROAD("dessert") {
     player.See("点一下，开始做甜点");
     player.Run(0.5);
     player.Picture("open").Tap(CookerName(0)).Gone("点一下，开始做甜点").Run(1.8);
-    player.Picture("cooking").Tap("customer2/serve").SeeToast("正在加紧制作").See("点一下订单，把甜点端给客人");
+    player.Picture("cooking").Tap("customer2/serve").SeeToast("暂时没有可卖的甜品").See("点一下订单，把甜点端给客人");
     CheckBooks(player);
     player.Run(2.5);
     player.Picture("first-customer").Tap("customer1/serve").Run(0.25);
@@ -59,7 +59,6 @@ ROAD("dessert") {
 
     // An expansion: first without the means.
     player.Tap("btn_expand").SeeToast(GetText("金币不足"));
-    player.Check(player["expandGain"].Text().find("+5%") != std::string::npos, "it says what it brings");
     player.server.Change(Apprentice, R"({"bag":{"03302":1400,"02302":3}})");
     Expand(player);
     player.CheckEqual(player.Owned(Plan), 0, "plans that are left");

@@ -226,15 +226,12 @@ TEST(DessertShop, ANewDessertIsPresentedAfterThePopUpThatCameMeanwhile) {
 TEST(DessertShop, DoubleTapsPayOnceAndThePurseFollowsAPlayerWhoLeaves) {
     OpenShop stage(R"({"bag":{"03302":3240}})");
     stage.server.Delay(Api::EndpointUpgradeLevel, 1s);
-    const auto priceColor = [&] { return stage["btn_upgradeLevel/txt_cost"].As<Label>().color; };
-    const auto enough = priceColor();
     stage.Tap("btn_upgradeLevel").TapNow("btn_upgradeLevel");
     EXPECT_FALSE(Shop().ClaimReward("basic", 8).Value());
     stage.SeeToast("操作进行中").See("Lv.9");
     stage.Frame();
     EXPECT_EQ(stage.server.Requests(Api::EndpointUpgradeLevel), 1);
     EXPECT_EQ(stage["txt_coins"].Text(), "0");  // to the last coin
-    EXPECT_NE(priceColor(), enough);
 
     stage.server.Delay(Api::EndpointSell, 3s);
     stage.Tap("customer1/serve").TapNow("customer1/serve");
@@ -662,7 +659,6 @@ TEST(DessertShop, AnOldPriceIsGreyAndWaitsForTheNext) {
     stage.Tap("btn_upgradeLevel").See("expandWaits", 3);
     EXPECT_EQ(stage["txt_cost"].Text(), before);
     for (const char* button : {"btn_upgradeLevel", "btn_expand"}) EXPECT_EQ(lookOf(button), "ui/button-disabled");
-    EXPECT_TRUE(stage.Has("txt_before") && stage.Has("expandGain")) << "the step is as far as before";
     stage.server.ForgetTroubles();
     stage.Tap("btn_upgradeLevel");  // asks for it
     stage.Gone("upgradeWaits", 2);
@@ -674,11 +670,10 @@ TEST(DessertShop, AnOldPriceIsGreyAndWaitsForTheNext) {
 TEST(DessertShop, NoStepIsPromisedUntilTheNextOneIsKnown) {
     OpenShop stage(R"({"shop":{"expansion":1}})");
     stage.See("txt_before");
-    stage.See("expandGain");
     stage.server.Refuse(Api::EndpointStatus, "", {.status = 503, .times = 100});
     stage.Tap("btn_expand").See("expandWaits", 3);
     EXPECT_EQ(stage["txt_after"].Text(), "2");
-    stage.Gone("txt_before").Gone("expandGain");
+    stage.Gone("txt_before");
 }
 
 TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {

@@ -40,8 +40,8 @@ public:
     }
 
     DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, countdownView,
-             healthIconContainer, fullHeartSprite, lostHeartSprite, linesLeft, eraserNote, firstLevelHint,
-             damageWarningTip, damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo, PauseGame, ResumeGame,
+             healthIconContainer, fullHeartSprite, lostHeartSprite, eraserNote, firstLevelHint, damageWarningTip,
+             damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo, PauseGame, ResumeGame,
              RequestRestartMatch, ShowHint, PutEraserBack)
 
 protected:
@@ -124,8 +124,6 @@ private:
         }
         if (const auto bump = std::exchange(pendingBlockedFeedbackResult, {}))
             boardView->PlayBlockedLineFeedback(bump->LineId, bump->BlockerLineId);
-        linesLeft->node.SetActive(board != nullptr);
-        if (board) linesLeft->SetText(std::to_string(board->ActiveLineCount()));
     }
 
     void OnMoveResolved(const ArrowMoveResult& result) {
@@ -140,7 +138,6 @@ private:
         }
         if (!result.Removed()) return;
         boardView->BeginExitAnimation(result.LineId);
-        PopAnewFrom(linesLeft->node, 1.12f, 0.3f);
     }
 
     void SoundLastRipple() {
@@ -223,7 +220,6 @@ private:
     Ref<MiniGameCountdownView> countdownView;
     Ref<Node> healthIconContainer, eraserNote, firstLevelHint;
     std::string fullHeartSprite, lostHeartSprite;
-    Ref<Control> linesLeft;
     Ref<ScreenWarningTipView> damageWarningTip;
     float damageWarningDurationSeconds = 0.5f, damageWarningAlpha = 0.75f;
     bool showDebugInfo = true;

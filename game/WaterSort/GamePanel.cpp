@@ -98,7 +98,6 @@ void GamePanel::ShowWholeBoard(const WaterSortBoardState& board) {
         isNewRound ? view.Refresh(board.GetBottle(index)) : view.ShowChange(board.GetBottle(index));
         if (isNewRound) view.Appear(Stagger * static_cast<float>(index));
     }
-    hiddenDrinksHint->SetActive(manager->BringsTheFirstHiddenDrinks());
     if (pendingInsertSingleEmptyBottle) Views().back()->Appear(0);
     ShowSelection();
 }
@@ -148,7 +147,6 @@ bool GamePanel::IsPouring() const {
 
 void GamePanel::HandleMoveResolved(const WaterSortMoveResult& result) {
     using enum WaterSortMoveState;
-    if (result.State == InvalidOperation && manager->IsBringSegmentToTopMode()) Toast(result.Message);
     if (result.State == UndoApplied || result.State == BringSegmentToTopApplied) PlaySound(SfxBottlePick);
     if (!lastSyncedBoard || (result.State != PourApplied && result.State != Completed)) return;
     const int32_t source = result.SourceBottleIndex, target = result.TargetBottleIndex;

@@ -68,7 +68,6 @@ void UseEveryItem(Player& player) {
     player.Run(0.4);
     player.Picture("to-the-top").Tap("topHint/cancel").Gone("overlay").Tap("置顶").Run(0.4);
     player.Tap(Layer(1, 3));
-    player.SeeToast("该连续段已经位于顶部");
     player.Tap(Layer(1, 0));
     player.CheckEqual(manager.CurrentBoard()->GetBottle(1).PeekTopDrinkId(), dealt.GetBottle(1).GetUnitAt(0), "on top");
     player.Gone("overlay");

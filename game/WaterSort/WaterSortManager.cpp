@@ -96,14 +96,6 @@ void WaterSortManager::ApplyLevelConfig() {
               config.totalBottleCount, config.drinkTypeCount, config.emptyBottleCount);
 }
 
-bool WaterSortManager::BringsTheFirstHiddenDrinks() const {
-    const auto table = levelConfig.Get();
-    if (!table) return false;
-    const auto hides = [](const WaterSortLevelEntry& entry) { return entry.levelConfig.hiddenBottleCount > 0; };
-    const auto first = std::ranges::find_if(table->levelConfigs, hides);
-    return first != table->levelConfigs.end() && first->level == level;
-}
-
 // In the scene's own colours, as far as they go.
 void WaterSortManager::UseConfig(const WaterSortLevelConfig& config) {
     effectiveStartOptions.LevelConfig = config.CloneNormalized();

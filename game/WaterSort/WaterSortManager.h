@@ -42,7 +42,6 @@ public:
     // ---- Reading
     SharedBoard CurrentBoard() const { return gameService.CurrentBoard(); }
     int32_t SelectedBottleIndex() const { return gameService.SelectedBottleIndex(); }
-    bool BringsTheFirstHiddenDrinks() const;  // no level before this one has any
     bool CanUndo() const { return gameService.CanUndo(); }
     bool IsBringSegmentToTopMode() const { return gameService.IsBringSegmentToTopMode(); }
     bool IsItemAimed() const override { return IsBringSegmentToTopMode(); }

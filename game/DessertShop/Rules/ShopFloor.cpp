@@ -202,16 +202,14 @@ void ShopFloor::RemoveStaleCustomerDemands() {
 ShopFloor::Portion ShopFloor::PortionFor(int slot) const {
     const auto customer = GetCustomer(slot);
     if (!customer) return {Portion::NoCustomer};
-    bool isOnItsWay = false;
     for (int index = 0; index < CookerCount && !customer->IsFullySatisfied(); ++index) {
         if (GetCookerFoodType(index) != customer->foodType) continue;
-        isOnItsWay |= IsProducing(index);
         if (GetStock(index) < 1) continue;
-        if (IsProducing(index)) break;
+        if (IsProducing(index)) return {Portion::StillProducing};
         return {Portion::None, slot, index, std::min(GetStock(index), customer->Remaining()),
                 slots[static_cast<size_t>(slot)].guests};
     }
-    return {isOnItsWay ? Portion::StillProducing : Portion::NoStock};
+    return {Portion::NoStock};
 }
 
 bool ShopFloor::Serve(const Portion& portion, int32_t remainingStock) {

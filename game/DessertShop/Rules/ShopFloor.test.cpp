@@ -96,9 +96,10 @@ TEST(ShopFloor, ACustomerIsServedInPartsAndStaysUntilHeHasWalkedOut) {
     EXPECT_FALSE(floor.ShouldLeave(0));
     EXPECT_EQ(floor.PortionFor(0).obstacle, Portion::NoStock);
 
+    floor.SetStock(3, 1);
     floor.BeginRun(3);
     floor.SetStock(3, 5);
-    EXPECT_EQ(floor.GetStock(3), 0);
+    EXPECT_EQ(floor.GetStock(3), 1);
     EXPECT_EQ(floor.PortionFor(0).obstacle, Portion::StillProducing);
     floor.EndRun(3);
     EXPECT_EQ(floor.PortionFor(0).quantity, 1);

@@ -201,8 +201,7 @@ void DessertShopGamePanel::ShowPrices() {
     const std::optional<double> upgradeCost = manager->NextUpgradeCost();
     upgradePrice->Show({.cost = upgradeCost ? General(*upgradeCost, SignificantDigits) : "",
                         .isKnown = status.basic.has_value(),
-                        .isPresent = manager->KnowsPrices(),
-                        .isTooDear = upgradeCost > coins});
+                        .isPresent = manager->KnowsPrices()});
 
     const ManagementStatusExpansion next = status.expansion.value_or(ManagementStatusExpansion());
     const double expandCost = next.nextLevelCoinCost.value_or(0);
@@ -215,20 +214,11 @@ void DessertShopGamePanel::ShowPrices() {
 
 void DessertShopGamePanel::ShowExpansion(const ManagementStatusExpansion& next) {
     const int32_t level = next.expansionLevel;
-    const auto& gain = next.nextBonusMilestone;
-    // The level rises before its next step is known. Until then the old one lies behind it, and is not shown.
-    const bool knowsStep = next.canExpand && (manager->KnowsPrices() || (gain && gain->level > level));
+    const bool knowsStep = next.canExpand && manager->KnowsPrices();  // the level rises before
     for (int32_t index = 0; const auto& furnishing : furnishings) furnishing->SetActive(index++ < level);
     expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(knowsStep);
     expandAfterText->SetText(std::to_string(level + knowsStep));
-
-    expandGain->node.SetActive(knowsStep && gain);
-    if (expandGain->node.Active()) {
-        const auto place = static_cast<size_t>(level);
-        expandGain->SetIcon(place < furnishings.size() ? furnishings[place]->InSubtree<Image>()->sprite : "");
-        expandGain->SetText(Fill(GetText("收入+{{addition}}%"), {{"addition", FormatCost(gain->bonusPercent)}}));
-    }
 
     expandItems->node.SetActive(next.canExpand && !next.nextLevelCostItems.empty());
     if (!expandItems->node.Active()) return;

@@ -22,7 +22,7 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, vacancies, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
-             expandAfterText, expandGain, expandItems, rewardBadge, furnishings, doorSign, confetti, LevelUp, Expand,
+             expandAfterText, expandItems, rewardBadge, furnishings, doorSign, confetti, LevelUp, Expand,
              OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
 
 protected:
@@ -82,7 +82,7 @@ private:
     Ref<Label> expandBeforeText, expandAfterText;
     Ref<PriceTag> upgradePrice, expandPrice;
     Ref<Button> doorSign;
-    Ref<Control> expandGain, expandItems;
+    Ref<Control> expandItems;
     Ref<Badge> rewardBadge;
     std::vector<Ref<Node>> furnishings;  // one more with each expansion
     Ref<Particles> confetti;

@@ -106,7 +106,7 @@ protected:
     void Rebuild();
     void OnOverviewSwitchClicked();
 
-    // Those of the roster that pass, in the chosen order.
+    // Those of the roster that pass, in the chosen order: customers and members. Friends stand as the roster has them.
     std::vector<FriendViewData> SortedRelations(const CardTest& test) const;
     void OpenDetail(const FriendViewData& data);
     // Shows a free seat below each of two columns, where there is room for it.

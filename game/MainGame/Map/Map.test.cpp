@@ -27,12 +27,6 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
         stage.Run(0.5);
         EXPECT_NEAR(HeightOf(stage, "图书馆"), 0, 0.002) << name;
     }
-    const auto isNamed = [&](const char* house) { return stage[house + std::string("/btn Into")].Visible(); };
-    EXPECT_TRUE(isNamed("dessert"));
-    map.ScrollToTargetImmediate("Golf");
-    stage.Run(0.3);
-    EXPECT_TRUE(isNamed("golf") && isNamed("station"));
-    EXPECT_FALSE(isNamed("dessert") || isNamed("library")) << "signs without their houses";
     EXPECT_EQ(map.TryGetFirstUnlockableScene()->anchorId, "zone.scene_2");
     EXPECT_EQ(stage.log.Count(Severity::Info, "has empty anchorId"), 0u) << "the park's houses have no id";
 
@@ -44,17 +38,15 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
     stage.Gone("indicator", 1.5);
 }
 
-TEST(Map, TheCloudsLeaveNoFeetBehind) {
+TEST(Map, NobodyWalksWithoutAHeadBelowTheClouds) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     ZonePanel& map = OpenMap(stage.LogInAs(Returning));
     const float hem = ScreenBox(stage["ZonePanel/clouds"].node).min.y;
-    const auto scrollTo = [&](float below) {  // what lies so far from the map's top comes to the hem
-        auto& view = stage["ZonePanel/map"].As<ScrollView>();
-        view.SetVertical(1 - (below - 350) / (view.Content()->Size().y - view.node.Size().y));
-        stage.Run(0.5);
-    };
-    scrollTo(1130);  // the upper road
+    auto& view = stage["ZonePanel/map"].As<ScrollView>();
+    constexpr float UpperRoad = 1130, Hem = 350;  // from the tops of map and screen
+    view.SetVertical(1 - (UpperRoad - Hem) / (view.Content()->Size().y - view.node.Size().y));
+    stage.Run(0.5);
     int beheaded = 0;
     for (int look = 0; look < 300; ++look, stage.Frame())
         map.node.EachInSubtree<Image>([&](const Image& image) {
@@ -63,10 +55,6 @@ TEST(Map, TheCloudsLeaveNoFeetBehind) {
             EXPECT_EQ(image.color.alpha, 0) << image.sprite;
         });
     EXPECT_GT(beheaded, 0) << "nobody comes by";
-
-    scrollTo(570);  // the pier's legs
-    EXPECT_FALSE(stage["ZonePanel/pier"].Visible());
-    EXPECT_TRUE(stage["ZonePanel/cafe"].Visible());
 }
 
 TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain) {

@@ -158,21 +158,6 @@ std::string ZoneSceneButton::WhoWaits() const {
     return "";
 }
 
-static void FadeWhenItChanges(Node& part, bool& isShown, bool shows) {
-    constexpr float FadeSeconds = 0.15f;
-    if (!Changes(isShown, shows)) return;
-    CanvasGroup& group = part.GetOrAdd<CanvasGroup>();
-    Tweens::Current().Kill(group);
-    FadeTo(group, shows ? 1 : 0, FadeSeconds);
-}
-
-void ZoneSceneButton::ShowWithin(const Node& map, const Box& seen) {
-    const Box place = BoxIn(map, node), words = BoxIn(map, sign->node);
-    const bool stands = seen.max.y >= place.Centre().y;
-    FadeWhenItChanges(node, isThere, stands);
-    FadeWhenItChanges(sign->node, isNamed, stands && words.min.y >= seen.min.y);
-}
-
 void ZoneSceneButton::ShowAvatar(const std::string& identityCode) {
     if (!avatarDisplay || !Changes(shownIdentityCode, identityCode)) return;
     avatarDisplay->node.Parent()->SetActive(!identityCode.empty());
@@ -186,7 +171,6 @@ void ZonePanel::OnStart() {
     SceneDataService::Current().AccessChanged().Add({this, &ZonePanel::ShowAccess});
     SignalBus::Subscribe<SceneStoryHintChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
     SignalBus::Subscribe<LocalizationLanguageChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
-    if (scrollView && openView) scrollView->scrolled.Add({this, &ZonePanel::ShowWhatIsInSight});
 }
 
 void ZonePanel::OnEnter() {
@@ -210,11 +194,6 @@ void ZonePanel::ShowAccess() {
 
 void ZonePanel::RefreshStoryHints() {
     node.EachInSubtree<ZoneSceneButton>([](ZoneSceneButton& button) { button.RefreshStoryHint(); });
-}
-
-void ZonePanel::ShowWhatIsInSight() {
-    const Box seen = BoxIn(node, *openView);
-    node.EachInSubtree<ZoneSceneButton>([&](ZoneSceneButton& button) { button.ShowWithin(node, seen); });
 }
 
 ZoneSceneButton* ZonePanel::FindButton(const std::function<bool(const ZoneSceneButton&)>& isWanted) const {

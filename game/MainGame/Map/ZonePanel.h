@@ -47,9 +47,6 @@ public:
 
     void ApplyAccessFromCache();
     void RefreshStoryHint();
-    // Less than half of a house is none, and a sign is read whole or not at all. `seen` is what the bars leave of the
-    // map.
-    void ShowWithin(const Node& map, const Box& seen);
     void OnClick();
 
     DESCRIBE(ZoneSceneButton, Component, sceneName, nameKey, picture, invitation, autoWire, friendAvatars,
@@ -81,7 +78,6 @@ private:
     Paint lockedColor = Color::Hex(0x808080), unlockedColor = Color::Hex(0xFFFFFF);
 
     std::string legacyAnchorId, shownIdentityCode;
-    bool isThere = true, isNamed = true;  // it shows, and its sign
 };
 
 // The map of the town, a page of the hub. Guides and the way home from a venue bring a house into view.
@@ -114,7 +110,7 @@ public:
     void Pinch(glm::vec2 finger, glm::vec2 otherFinger);
     void EndPinch();
 
-    DESCRIBE(ZonePanel, BasePanel, guideIndicator, scrollView, openView, minScale, maxScale, wheelZoomStep)
+    DESCRIBE(ZonePanel, BasePanel, guideIndicator, scrollView, minScale, maxScale, wheelZoomStep)
 
 protected:
     void OnStart() override;
@@ -132,13 +128,11 @@ private:
     void OnAccessRefreshed(bool isFresh);
     void ShowAccess();
     void RefreshStoryHints();
-    void ShowWhatIsInSight();
     Task Highlight(Ref<Node> button);
     void RemoveIndicator();
 
     AssetReference<Template> guideIndicator;
     Ref<ScrollView> scrollView;
-    Ref<Node> openView;  // where nothing lies over the map
     float minScale = 0.5f, maxScale = 3, wheelZoomStep = 0.1f;
 
     InstanceLoader indicators{{"[ZonePanel] 引导指示器未配置", "[ZonePanel] 引导指示器加载失败: status={0}, key={1}"}};
