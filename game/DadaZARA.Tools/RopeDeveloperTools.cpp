@@ -24,12 +24,7 @@ public:
 
     void OnWorldPromoted(RopeWorld& world) override {
         hud->RebindWorld(&world);
-        // Figures of two worlds make no report, so each has a run of its own.
-        if (autoCapture) Destroy(autoCapture->node);
-        if (host->RunAutoCapture) {
-            autoCapture = &node.AddChild("AutoCapture").Add<RopeDemoAutoCapture>();
-            autoCapture->Bind(&world);
-        }
+        if (!autoCapture || !autoCapture->HasReported()) StartAutoCapture(world);
         const RopeTubeRenderer* tube = host->Session()->looks.Tube(0);
         const RopeMaterial material = tube ? tube->Material() : host->ActiveMaterial();
         RopeRenderDiagnostics::ReportOnce("ContentPromote",
@@ -41,6 +36,14 @@ public:
     DESCRIBE(RopeDeveloperTools, Component)
 
 private:
+    // Figures of two worlds make no report, so a run that has not come to its end begins anew.
+    void StartAutoCapture(RopeWorld& world) {
+        if (autoCapture) Destroy(autoCapture->node);
+        if (!host->RunAutoCapture) return;
+        autoCapture = &node.AddChild("AutoCapture").Add<RopeDemoAutoCapture>();
+        autoCapture->Bind(&world);
+    }
+
     Ref<RopeDemoBootstrap> host;
     Ref<RopeDemoHud> hud;
     Ref<RopeBoardEditController> boardEdit;

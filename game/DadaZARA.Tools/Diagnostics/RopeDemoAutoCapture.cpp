@@ -59,6 +59,7 @@ Task RopeDemoAutoCapture::Run() {
     if (world->HasRope(Freed)) co_await FreeTheRope();
     DescribeRules();
     Write("report", "report.txt", report);
+    hasReported = true;
 }
 
 Task RopeDemoAutoCapture::Sweep(float speed) {

@@ -12,6 +12,7 @@ public:
     float PerSpeedSeconds = 1.2f;
 
     void Bind(RopeWorld* value) { world = value; }
+    bool HasReported() const { return hasReported; }
 
     DESCRIBE(RopeDemoAutoCapture, Component, SweepSpeeds, PerSpeedSeconds)
 
@@ -30,7 +31,7 @@ private:
 
     engine::Ref<RopeWorld> world;
     std::string report;
-    bool hasShotSweep = false;
+    bool hasShotSweep = false, hasReported = false;
 };
 
 }  // namespace DadaZARA

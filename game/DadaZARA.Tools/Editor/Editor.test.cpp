@@ -91,13 +91,6 @@ TEST_F(Editor, WalksThroughTheRopesOfACrossingAndEndsWithItsWorld) {
     EXPECT_FALSE(editor.Active());
 }
 
-TEST_F(Editor, OnceARopeHasLeftItSaysWhatHelps) {
-    scene.World().retraction.Restore(0, {.retracted = true, .progress = 1});
-    EXPECT_FALSE(editor.Begin(Place));
-    EXPECT_EQ(editor.StatusText(), "已有绳收起，撤销或重玩后再编辑");
-    EXPECT_TRUE(editor.Begin(LookSelect));
-}
-
 TEST_F(Editor, TheMonitorKeepsItsNewestFramesAndWritesThemAsJson) {
     RopePerformanceMonitor& monitor = RopePerformanceMonitor::Ensure(editor.node);
     monitor.Seed = "a\"b\nc";

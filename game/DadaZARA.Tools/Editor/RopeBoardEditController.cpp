@@ -85,7 +85,7 @@ std::string_view RopeBoardEditController::WhyNot(RopeBoardEditMode wanted) const
     if (session->IsBusy()) return "已有结构请求正在执行，请稍后再进入编辑";
     if (current->IsGestureActive()) return "正在拖拽或回位，请稍后再进入编辑";
     if (current->retraction.IsRetractionAnimating()) return "正在收绳，请稍后再进入编辑";
-    return wanted != LookSelect && current->retraction.RetractedCount() > 0 ? "已有绳收起，撤销或重玩后再编辑" : "";
+    return "";
 }
 
 bool RopeBoardEditController::Begin(RopeBoardEditMode wanted) {

@@ -30,7 +30,7 @@ std::string HexOf(glm::vec4 color) {
 
 // Every six-digit colour begins with a three-digit one, so only the long forms count while they are being typed.
 std::optional<glm::vec4> TypedColor(std::string_view text) {
-    return text.starts_with('#') && text.size() >= 7 ? TryParseHtmlColor(text) : std::nullopt;
+    return text.starts_with('#') && text.size() < 7 ? std::nullopt : TryParseHtmlColor(text);
 }
 
 std::string SelectedRopeId(const ShellPage& page) {
@@ -119,7 +119,7 @@ void LookPage::RefreshFields() {
 
 void LookPage::DrawChoiceOfRope() {
     if (flow.Draw)
-        flow.Draw->Fill({flow.ContentX(), flow.Y + flow.Px(3), flow.Px(24), flow.Px(24)}, Color::From(tube.Tint()));
+        flow.Draw->Fill({flow.ContentX(), flow.Y + flow.Px(9), flow.Px(24), flow.Px(24)}, Color::From(tube.Tint()));
     flow.Space(30);
     page.Body("当前选中：" + page.names.RopeHumanLabel(index));
     if (const int pressed = flow.ButtonRow(page.styles.button, {{"◀ 上一根"}, {"下一根 ▶"}}); pressed >= 0) {

@@ -158,6 +158,10 @@ TEST_F(Workshop, AnotherWorldStartsAnotherAutoCaptureWhichWritesItsReport) {
     const auto report = Files().Read(Format("{0}/report.txt", RopeDemoAutoCapture::Folder));
     EXPECT_THAT(report.value(), HasSubstr("移动后: 3 号绳最近距离 — m，已收绳=True"))
         << "who has left has no neighbour";
+
+    Do(ShellAction::Replay);
+    stage.Run(3);
+    EXPECT_EQ(stage.log.Count(Severity::Info, "[DadaZARA] sweep v=1 m/s"), 1u) << "it runs once";
 }
 
 TEST_F(Workshop, ABoardHasTheSizeThatThePageShows) {
@@ -217,7 +221,8 @@ TEST_F(Workshop, OnlyALevelThatStandsOnTheBoardIsNamedAndReadAgain) {
 }
 
 TEST_F(Workshop, ARefusedEditIsNamedPlainly) {
-    Host(stage).World()->retraction.Restore(0, {.retracted = true, .progress = 1});
+    RopeHandles& handles = Host(stage).World()->Handles;
+    handles.BeginHandleMove(handles[0]);
     EXPECT_EQ(Do(ShellAction::BeginPlace), "无法进入棋盘编辑");
 }
 
