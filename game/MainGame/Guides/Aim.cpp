@@ -55,9 +55,7 @@ bool Aim::Follow(const Node& guide) {
     const bool rests = IsAtRest(now);
     if (rests) BringIntoSight();
     const auto isFree = wish->purpose == For::Look ? IsUncovered : IsWithinReach;
-    const bool isInReach = rests && isFree(*wish->target, &guide);
-    if (!isInReach) wish->lastOutOfReach = now;
-    const bool isReady = isInReach && (wish->purpose != For::Close || now - wish->lastOutOfReach >= TimeToSee);
+    const bool isReady = rests && isFree(*wish->target, &guide);
     if (isReady) wish->lastInReach = now;
     const bool mustShow = rank == Rank::Forced && now - wish->lastInReach > Patience;
     return wish->isSeen = isReady || mustShow;

@@ -19,8 +19,8 @@ public:
     explicit Aim(Rank rank) : rank(rank) {}
 
     // Another target begins anew: it is scrolled into sight once, before it is pointed at. From then on the page is the
-    // player's. What is only to be looked at need take no tap, and what closes a page gives him time to see the page.
-    enum class For : uint8_t { Tap, Close, Look };
+    // player's. What is only to be looked at need take no tap.
+    enum class For : uint8_t { Tap, Look };
     void At(Node& target, For purpose = For::Tap);
     void Drop() { wish.reset(); }
 
@@ -38,8 +38,7 @@ public:
     // Whether a hand or a forced guide wants to point at something in there, and so scrolls it.
     static bool IsAnyIn(const Node& page);
 
-    static constexpr double Patience = 3;   // seconds, while the target is there but can't be tapped
-    static constexpr double TimeToSee = 4;  // seconds, for a page that is to be closed
+    static constexpr double Patience = 3;  // seconds, while the target is there but can't be tapped
 
 private:
     struct Wish {
@@ -47,7 +46,6 @@ private:
         For purpose;
         Ref<Node> target;
         double lastInReach;  // or first wanted; unscaled, as all times here
-        double lastOutOfReach = lastInReach;
         std::optional<double> lookedAt = {};
         double movedAt = 0;
         Box place = {};

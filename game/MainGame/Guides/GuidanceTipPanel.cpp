@@ -90,8 +90,7 @@ void GuidanceTipPanel::OnLateUpdate() {
 
 bool GuidanceTipPanel::Follow() {
     IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(currentAnchorId);
-    const bool closes = anchor && anchor->SemanticType() == AnchorSemanticType::Close;
-    anchor ? aim.At(anchor->Target(), closes ? Aim::For::Close : Aim::For::Tap) : aim.Drop();
+    anchor ? aim.At(anchor->Target()) : aim.Drop();
     const bool points = aim.Follow(node);
     const double now = Now(Clock::Unscaled);
     if (points) pointedAt = now;

@@ -820,7 +820,6 @@ TEST(GiftGuide, LeadsByTheStoryThatHasToBeReadBefore) {
             << order;
         stage.See("StoryReviewPanel");
         FriendSteps::ReadOpenStory(stage);
-        stage.Run(Aim::TimeToSee);
         EXPECT_THAT(stage.FollowHand(), ElementsAre("StoryListWindow.close", "myTeam.gift")) << order;
         stage.See("GiftPanel");
     }

@@ -137,15 +137,6 @@ TEST_F(Guidance, ATaskOfItsOwnOpensItsPageOrSaysWhyNot) {
     stage.See("ZonePanel");
 }
 
-TEST_F(Guidance, APageIsSeenBeforeTheHandWantsItClosed) {
-    Runner().Start(To({.targetPage = "elsewhere"}));
-    stage.Open("MailWindow").Run(2.5);
-    EXPECT_EQ(PointedAt(), "MailWindow.close");
-    EXPECT_FALSE(GuidanceTipPanel::Instance()->IsPointing());
-    stage.Run(2);
-    EXPECT_TRUE(GuidanceTipPanel::Instance()->IsPointing());
-}
-
 TEST(GuidanceHint, SaysNoLongerThatAVenueCanOpenOnceItHas) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
