@@ -89,14 +89,11 @@ OnboardingOrchestrator::Chain GuideChainController::LoadChain(const ChainSlot& s
     return nullptr;
 }
 
-bool GuideChainController::StartChain(const OnboardingOrchestrator::Chain& chain, Report report,
-                                      const std::string& fromStepId) {
+bool GuideChainController::StartChain(const OnboardingOrchestrator::Chain& chain, Report report) {
     if (!IsOrchestratorIdle()) return false;
     playing = Play{chain->chainId, report};
     mailbox.Begin();
-    if (fromStepId.empty()) return orchestrator->StartChain(chain, report);
-    orchestrator->ResumeChain(chain, fromStepId);
-    return true;
+    return orchestrator->StartChain(chain, report);
 }
 
 // A listener before this one may have started the next chain already.

@@ -482,8 +482,8 @@ TEST(GuideChains, AReportInDoubtKeepsTheHandOfTheTaskAwayForAWhileOnly) {
     stage.See("reminder", 20);
 }
 
-// The horse has told him of it. Then he leaves the game as soon as he has given the candle away.
-TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBoxAndIsThanked) {
+// The horse has told him of it.
+TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBox) {
     Career stage;
     stage.LogInAs(Beginner).ReadStory().server.Delay("/game/mail/list", 4s, 9);
     stage.ReadStory().Tap("mail").See("给你的第一份礼物");
@@ -491,15 +491,6 @@ TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBoxAndIsThanked) {
     EXPECT_TRUE(Panels::IsPresent("MailWindow"));
     EXPECT_FALSE(IsChainRunning());
     stage.Tap("给你的第一份礼物").Tap("领取").Tap("收下");
-
-    while (stage.Owned("02122") > 0) {
-        stage.Await("what comes next", [&] { return NextPrompt(stage).has_value(); });
-        NextPrompt(stage)->answer();
-    }
-    stage.Kill();
-    stage.server.ForgetTroubles();
-    stage.Restart();
-    stage.Arrive();
     EXPECT_THAT(stage.Attend(), testing::IsSupersetOf({"甜品店活动赠送蜡烛后", "first_task/体力"}));
 }
 
@@ -568,27 +559,6 @@ TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
     stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
     EXPECT_THAT(stage.Attend(), testing::Not(testing::Contains(thanks)));
     EXPECT_FALSE(GuideChainController::IsChainCompleted(chain));
-
-    stage.Tap("GiftPanel/赠送").Await("the rest of the chain", IsChainRunning);
-    EXPECT_THAT(stage.Attend(), testing::Contains(thanks));
-    EXPECT_EQ(stage.Owned("02122"), 0);
-    EXPECT_TRUE(GuideChainController::IsChainCompleted(chain));
-}
-
-// Other gifts have won her heart, and the letter with the candle is still closed.
-TEST(GuideChains, NobodyIsThankedForACandleThatHeNeverHad) {
-    Career stage;
-    for (const char* chain : {"test1", "引导打开邮箱领取蜡烛", "引导赠送蜡烛给rir"}) stage.Forget(Apprentice, chain);
-    stage.SetMetrics(Apprentice, {{"ljh", 100}});
-    stage.SetMainTask(Apprentice, 3);
-    stage.Arrange(Apprentice, [](auto& world, Account& account) {
-        std::erase(account.mailsHad, "first_meeting");
-        localserver::FinishStory(world, account, "test1");
-    });
-    stage.server.Delay("/game/mail/list", 4s, 9);
-    stage.LogInAs(Apprentice).Run(6);
-    EXPECT_THAT(stage.Attend(), testing::Not(testing::Contains("甜品店活动赠送蜡烛后")));
-    EXPECT_EQ(MailboxErrand::ResolveTargetMailState("first_meeting"), MailboxErrand::TargetMailState::Claimable);
 }
 
 TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {

@@ -22,7 +22,7 @@ public:
     static constexpr int32_t TaskGateMaxSortOrder = 3;
     static constexpr ChainSlot MailChain{"Onboarding/游戏初始引导/引导打开邮箱领取蜡烛"},
         GiveChain{"Onboarding/游戏初始引导/引导赠送蜡烛给rir"};
-    static constexpr const char *GiftStepId = "赠送", *AfterGiftStepId = "道谢";
+    static constexpr const char* GiftStepId = "赠送";
 
     CandleGuideChainController();
     void EvaluateFromMainScene() override;
@@ -45,8 +45,8 @@ private:
     Task EnsureFriendDataThenEvaluate(std::string reason);
     Task AwaitTaskThenEvaluate(std::string reason);
     Task AwaitLetterThenEvaluate();
-    bool TryPlayByGate(const ChainSlot& slot, const std::string& reason, const std::string& fromStepId = {});
-    void PlayChain(const ChainSlot& slot, const std::string& fromStepId);
+    bool TryPlayByGate(const ChainSlot& slot, const std::string& reason);
+    void PlayChain(const ChainSlot& slot);
     std::string DescribeGateState() const;
 
     bool friendReady = false, taskReady = false, letterReady = false;
