@@ -23,8 +23,6 @@
 namespace MainGame {
 namespace {
 
-constexpr double FirstGlance = 0.5;  // seconds, before the guide dims the choice
-
 struct CharacterDetails {
     std::string description;
     std::string iq = "--", eq = "--", aq = "--", skillName = "--", skillEffect = "--";
@@ -88,7 +86,7 @@ std::string RandomNickname(Random& random) {
 void SelectCharacterAvatarItem::Bind(const CharacterConfigSO* character) {
     shown = character;
     toggle->SetInteractable(character != nullptr);
-    avatar->ReleaseAll();
+    avatar->Clear();
     if (!character) return nameText->SetText("");
     avatar->SetCharacter(character->identityCode, CharacterAssetType::Avatar);
     nameText->SetKey(IsBlank(character->nameKey) ? character->characterName : character->nameKey);
@@ -173,7 +171,7 @@ void SelectCharacterPanel::Select(size_t index, bool animate) {
     RefreshDetails();
     const CharacterConfigSO* character = Selected();
     if (character && character->identityCode == figure->DebugLastCode()) return;
-    figure->ReleaseAll();
+    figure->Clear();
     if (!character) return;
     figure->SetCharacter(character->identityCode, CharacterAssetType::SkeletalPrefab);
     PopFrom(figure->node, 0.94f, 0.32f);
@@ -257,7 +255,6 @@ Task SelectCharacterPanel::StartFirstEntryGuide() {
     co_await NextFrame();
     co_await Until([this] { return !IsPlayingAnimation(); });
     co_await Panels::PreloadAsync(PanelType::GuideOverlayPanel);
-    co_await Seconds(FirstGlance);
     co_await UntilScreenIsClear();
     if (isSubmittingIdentity) co_return;  // he has chosen already
     IGuideModule* guide = ServiceContainer::Find<IGuideModule>();

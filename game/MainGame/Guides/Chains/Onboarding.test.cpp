@@ -14,7 +14,6 @@
 #include "MainGame/Story/Playback/StoryPlaybackController.h"
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ReZazeroveUI/Guide/Reach.h"
 #include "graphics/LatePicture.test.h"
 #include "localserver/State.h"
 #include "ui/Canvas.h"
@@ -412,23 +411,6 @@ TEST(SelectCharacter, TroubleAtEachRequestLeavesAWayOn) {
     EXPECT_EQ(UserDataService::Current().Profile()->Nickname, "阿午");
     stage.Run(0.5);
     EXPECT_FALSE(Panels::Get(PanelType::SelectCharacterPanel));
-}
-
-// The choice is there for a moment before its guide.
-TEST(SelectCharacter, WhoEntersAtOnceIsNotShownHowToChoose) {
-    GameStage stage;
-    stage.frameSeconds = 0.05;
-    stage.LogInAs(Newcomer).See("RebirthComic");
-    const auto mayEnter = [&] {
-        return stage.Has("SelectCharacterPanel") && IsWithinReach(stage["SelectCharacterPanel/enter"].node);
-    };
-    for (; !mayEnter(); stage.Frame()) {
-        ASSERT_FALSE(stage.Has("GuideOverlayPanel"));
-        if (stage.Has("RebirthComic/turn")) stage.TapNow("RebirthComic/turn");
-    }
-    stage.server.Delay("/game/user/set_identity", 3s);
-    stage.TapNow("SelectCharacterPanel/enter").Run(2);
-    EXPECT_FALSE(stage.Has("GuideOverlayPanel"));
 }
 
 TEST(SelectCharacter, ALostAnswerDoesNotKeepThePlayerOutside) {
