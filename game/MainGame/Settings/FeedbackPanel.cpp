@@ -9,7 +9,6 @@
 #include "ServerConnection/Requests/ServerApi.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
-#include "device/Device.h"
 #include "ui/widgets/Control.h"
 
 namespace MainGame {
@@ -52,9 +51,7 @@ void FeedbackButtonHandler::OpenFeedback() {
         localization && !IsBlank(localization->CurrentLanguageCode()) ? localization->CurrentLanguageCode() : "zh-CN";
     const std::string query = Query({{"account", player->Phone}, {"id", player->PlayerId}, {"language", language}});
     Log::Info("[FeedbackButtonHandler] 打开反馈页: {}", address);
-    if (InAppWebView::Open(address + query, {}, GetText("反馈"))) return;
-    // A device that shows no pages inside the game has a browser of its own.
-    if (!WebPage::MayShow(address) || !Device::Current().OpenLink(address + query))
+    if (!InAppWebView::Open(address + query, {}, GetText("反馈")))
         Log::Error("[FeedbackButtonHandler] 内置浏览器打开失败，反馈页跳转取消。");
 }
 

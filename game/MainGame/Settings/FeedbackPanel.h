@@ -6,8 +6,7 @@
 
 namespace MainGame {
 
-// The feedback page inside the screen, at the address that it is shown with. Without one it shows its hint, where a
-// FeedbackButtonHandler leads to the page.
+// The feedback page inside the screen, at the address that it is shown with. Without one it shows its hint.
 class FeedbackPanel : public BasePanel {
 public:
     DESCRIBE(FeedbackPanel, BasePanel, webViewArea, hintNode)
