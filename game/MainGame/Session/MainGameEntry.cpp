@@ -241,12 +241,12 @@ void MainGameEntry::Follow(const OnboardingDecision& decision) {
         case OnboardingPath::ResumeChain:
             Log::Info("[MainGameEntry] 恢复链路 '{}' step={}", chain->chainId, decision.resumeStepId);
             orchestrator->ResumeChain(chain, decision.resumeStepId);
-            return void(Start(MarkReadyBehindStory()));
+            return void(Start(MarkReadyWithPictures()));
         case OnboardingPath::StartChain:
             Log::Info("[MainGameEntry] 已选角(identityCode={})但引导链未完成，跳过重生剧情+选角，直接启动引导链",
                       UserDataService::Current().Profile()->IdentityCode);
             orchestrator->StartChain(chain);
-            return void(Start(MarkReadyBehindStory()));
+            return void(Start(MarkReadyWithPictures()));
         case OnboardingPath::NewPlayer:
             if (chain) orchestrator->PreloadChain(*chain);
             return node.Add<NewPlayerFlow>().Begin(rebirthTimelineAsset, {this, &MainGameEntry::MarkSceneReady});
@@ -288,24 +288,20 @@ void MainGameEntry::ShowMainSceneOnly() {
     OfferWhatIsDue();
     InitSceneUnlockGuide();
     ReleasePopups();
-    Start(MarkReadyBehindStory());
+    Start(MarkReadyWithPictures());
 }
 
-// The hub is seen whole, with the view behind it. A cut-scene or story that waits for the player begins first, or the
-// hub would flash by before it.
-Task MainGameEntry::MarkReadyBehindStory() {
-    constexpr double Choosing = 1, Opening = 3, FadingIn = 0.4;  // seconds; the first two at most
+// Of what is seen first: the cut-scene or story that begins at once, or else the hub with the view behind it.
+Task MainGameEntry::MarkReadyWithPictures() {
     if (readinessMarked) co_return;
     const auto visit = Backstage::Enter();
-    if (orchestrator->IsCutsceneOnItsWay())
-        co_await Until([this] { return !orchestrator->IsCutsceneOnItsWay(); }, Opening);
-    else
-        co_await Until([] { return HubMoment::IsStoryPlaying() || HubMoment::IsHubWhole(); }, LongestWaitForPictures);
-    const auto isDecided = [] { return HubMoment::IsStoryPlaying() || StoryTriggerQueue::Current().IsIdle(); };
-    if (co_await Until(isDecided, Choosing) && HubMoment::IsStoryPlaying()) {
-        co_await Until([] { return Panels::IsPresent(PanelType::StoryDialogPanel); }, Opening);
-        co_await Seconds(FadingIn, Clock::Unscaled);
-    }
+    const auto hasPictures = [this, isCutscene = orchestrator->IsCutsceneOnItsWay()] {
+        if (isCutscene) return !orchestrator->IsCutsceneOnItsWay();
+        if (!HubMoment::IsStoryPlaying()) return StoryTriggerQueue::Current().IsIdle() && HubMoment::IsHubWhole();
+        const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
+        return story && story->node.Active() && !story->IsPlayingAnimation();
+    };
+    co_await Until(hasPictures, LongestWaitForPictures);
     MarkSceneReady();
 }
 

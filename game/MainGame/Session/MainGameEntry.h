@@ -45,7 +45,7 @@ private:
     void FollowSceneParameters();
     void OfferWhatIsDue();
     void ReleasePopups();
-    Task MarkReadyBehindStory();
+    Task MarkReadyWithPictures();
     void MarkSceneReady();
 
     ConfigLink<OnboardingChainSO> newUserChain;
