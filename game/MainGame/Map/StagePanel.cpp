@@ -52,14 +52,6 @@ void StageLevelElement::Invite(int table) {
             guest->Get<Image>()->SetSprite(guests[next++ % guests.size()]);
 }
 
-void StageLevelElement::StandInTheMiddle() {
-    constexpr float Larger = 1.3f, TableLower = -70, ButtonsLower = -220;
-    for (Node* part : node.Children()) part->SetAnchoredPosition({0, part->Layout().position.y});
-    body->Parent()->SetScale(Larger);
-    body->Parent()->SetAnchoredPosition({0, TableLower});
-    promoteButton->node.Parent()->SetAnchoredPosition({0, ButtonsLower});
-}
-
 void StageLevelElement::SetState(State state, int subLevel) {
     body->SetActive(state != State::Attract);
     attractButton->node.SetActive(state == State::Attract);
@@ -161,7 +153,6 @@ void StagePanel::Render(int current, int most) {
     DestroyElements();
     for (int table = 0; table < shown.fullTables; ++table) AddElement(table, Completed, 0);
     if (shown.steps) AddElement(shown.fullTables, *shown.steps == 0 ? Attract : Promote, *shown.steps - 1);
-    if (elements.size() == 1) elements.front()->StandInTheMiddle();
     ScrollToLastElement();
 
     const bool isIdle = Progress() && !shown.steps && !pendingAdvanceResult;
@@ -293,12 +284,9 @@ Task StagePanel::AdvanceAndRefresh() {
         co_await OpenLevelNext();
 }
 
-// The last guest is seen to sit down first. The player may go on by himself before the pop-up is there, and would be
-// asked to pay for a table of the next hall.
+// The player may go on by himself before the pop-up is there, and would be asked to pay for a table of the next hall.
 Task StagePanel::OpenLevelNext() {
-    constexpr double ALook = 1.2;  // seconds
     const int hall = currentLevel;
-    co_await Seconds(ALook);
     co_await UntilScreenIsClear();
     if (hall != currentLevel || step == Step::Advancing) co_return;
     if (First(levelNextShown)) Panels::Load(PanelType::LevelNextPanel);

@@ -21,7 +21,6 @@ public:
     enum class UpgradeKind { Promote, Attract };
 
     void Invite(int table);                    // gives the table of this number guests of its own
-    void StandInTheMiddle();                   // and larger, where no other table needs room
     void SetState(State state, int subLevel);  // `subLevel` guests
     void SetCost(double cost);
     Node* Newest() const;  // the guest who came last, else the table
