@@ -45,8 +45,8 @@ std::vector<FashionConfigInfo> OwnFashions() {
 
 class FashionListPanel : public BasePanel {
 public:
-    DESCRIBE(FashionListPanel, BasePanel, cellPrefab, cellContent, detail, lockText, btnOk, btnPlay, loadingRoot, face,
-             OnClickOk, OnClickPlay)
+    DESCRIBE(FashionListPanel, BasePanel, cellPrefab, cellContent, detail, btnOk, btnPlay, loadingRoot, face, OnClickOk,
+             OnClickPlay)
 
 protected:
     void OnEnter() override {
@@ -128,7 +128,6 @@ private:
                    spawnedCells.empty() || isMirrorEmpty);
 
         btnOk->SetInteractable(CanWearSelected());
-        btnOk->SetText(GetText(SelectedFashionId() == WornFashionId() ? "就穿这件" : "穿上"));
         btnPlay->SetInteractable(HasGuideVideoForSelected());
         const auto state = [](const Button& button) { return button.interactable ? "可用" : "置灰"; };
         Log::Info("[FashionListPanel] 穿戴按钮{0}: fashionId={1}, 玩家等级={2}", state(*btnOk), SelectedFashionId(),
@@ -138,7 +137,6 @@ private:
 
     void RefreshDetail(const FashionConfigInfo& outfit, const FashionIconsSO* icons) {
         detail->Setup(outfit, icons);
-        lockText->SetText(OwnWorldLevel() < outfit.OpenLevel ? Fill(GetText("Lv.{0} 解锁"), outfit.OpenLevel) : "");
         Log::Info("[FashionListPanel] 详情刷新: fashionId={0}, name={1}, frame={2}, star={3}", outfit.ID, outfit.Name,
                   outfit.Frame, outfit.Star);
     }
@@ -185,7 +183,6 @@ private:
     Ref<Node> cellContent, loadingRoot;
     Ref<ListFace> face;  // in the mirror
     Ref<FashionListCell> detail;
-    Ref<Label> lockText;
     Ref<Button> btnOk, btnPlay;
 
     ScreenCatalogs catalogs{"FashionListPanel"};
