@@ -78,7 +78,7 @@ void AchievementElement::ShowRewards(const AchievementItemModel& item) {
         cell.node.SetActive(i < rewards.size());
         if (i >= rewards.size()) continue;
         cell.BindItem(rewards[i].itemCode);
-        cell.SetNum(rewards[i].quantity >= 2 ? fmt::format("×{}", rewards[i].quantity) : "");
+        cell.SetNum(rewards[i].quantity >= 2 ? fmt::format("x{}", rewards[i].quantity) : "");
         if (isSurprise) cell.SetIcon(randomRewardIcon);
     }
 }
@@ -149,7 +149,7 @@ void AchievementPanel::Render() {
     seriesCodes = CollectSeriesCodes(list);
     if (std::ranges::count(seriesCodes, selectedSeries) == 0)
         selectedSeries = seriesCodes.empty() ? "" : seriesCodes[0];
-    SyncTabs(list);
+    SyncTabs();
     const auto bind = [this](AchievementElement& row, const AchievementItemModel& item) {
         row.Bind(item, BuildConditionText(item));
         row.ClaimClicked.AddOnce({this, &AchievementPanel::OnElementClaimClicked});
@@ -158,7 +158,7 @@ void AchievementPanel::Render() {
     ShowCells<AchievementElement>(*scroll->Content(), elementTemplate, AchievementsOf(list, selectedSeries), bind);
 }
 
-void AchievementPanel::SyncTabs(const AchievementListModel& list) {
+void AchievementPanel::SyncTabs() {
     const auto& slots = tabRoot->Children();
     if (seriesCodes.size() > slots.size())
         Log::Warning("[AchievementPanel] 系列数（{}）超过页签槽位（{}），多余系列不可见", seriesCodes.size(),
@@ -167,12 +167,8 @@ void AchievementPanel::SyncTabs(const AchievementListModel& list) {
         Toggle& tab = *slots[slot]->Get<Toggle>();
         tab.node.SetActive(slot < seriesCodes.size());
         if (slot >= seriesCodes.size()) continue;
-        const std::string& series = seriesCodes[slot];
-        tab.SetText(SeriesDisplayName(series));
-        tab.SetOnSilently(series == selectedSeries);
-        const auto claimable = std::ranges::count(AchievementsOf(list, series), AchievementStatus::Claimable,
-                                                  &AchievementItemModel::status);
-        tab.node.Find("dot")->SetActive(claimable > 0);
+        tab.SetText(SeriesDisplayName(seriesCodes[slot]));
+        tab.SetOnSilently(seriesCodes[slot] == selectedSeries);
     }
 }
 

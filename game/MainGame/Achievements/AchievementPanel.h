@@ -63,7 +63,7 @@ protected:
 private:
     Task Refresh();
     void Render();
-    void SyncTabs(const AchievementListModel& list);
+    void SyncTabs();
     void OnElementClaimClicked(int32_t achievementId);
 
     Ref<ScrollView> scroll;
