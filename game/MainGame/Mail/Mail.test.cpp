@@ -187,16 +187,6 @@ TEST(Mail, TheBoxIsAsHighAsItsLetters) {
     EXPECT_TRUE(stage.RunUntil([&] { return height() > 2 * ofOne; })) << height() << " after " << ofOne;
 }
 
-TEST(Mail, TheButtonsForAllLettersRestOnceNoneNeedsThem) {
-    GameStage stage;
-    stage.LogInAs(Returning).Open("MailWindow").See("欢迎来到午后小镇");
-    const auto& buttons = stage["MailWindow/buttons"].As<CanvasGroup>();
-    EXPECT_EQ(buttons.Alpha(), 1);
-    stage.Tap("btn_receiveAll").Tap("ItemObtainedWindow/收下").Tap("btn_readAll");
-    EXPECT_TRUE(stage.RunUntil([&] { return buttons.Alpha() < 1; }, 5));
-    EXPECT_TRUE(stage.Has("欢迎来到午后小镇"));
-}
-
 TEST(Mail, ALettersSheetIsAsHighAsItsWords) {
     GameStage stage;
     stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {

@@ -178,8 +178,6 @@ void MailPanel::Render() {
 void MailPanel::RenderList() {
     const Mails& mails = MailService::Current().Mails();
     face->Show(MailService::Current().List(), mails.empty());
-    const bool isWorkLeft = std::ranges::any_of(mails, MailStateHelper::NeedsAttention);
-    forAll->SetAlpha(isWorkLeft ? 1 : 0.5f);  // a tap still says why
     std::string signature;
     for (const MailModel& mail : mails)
         signature += fmt::format("{},{},{},{},{},{};", mail.mailId, mail.title, mail.typeIdentifier, mail.status,

@@ -53,7 +53,7 @@ public:
     static RareItemObtainPresenter::Entries SumAttachments(const Mails& mails);
 
     DESCRIBE(MailPanel, BasePanel, partTotal, partDetail, listContent, mailTemplate, face, detailTitle, detailTime,
-             detailContent, detailScroll, attachmentLabel, attachmentContent, attachmentTemplate, claimedMark, forAll,
+             detailContent, detailScroll, attachmentLabel, attachmentContent, attachmentTemplate, claimedMark,
              readAllButton, receiveButton, receiveAllButton, deleteButton, senderAvatar, ShowList, ReadAll, ReceiveOne,
              ReceiveAll, Delete)
 
@@ -79,7 +79,6 @@ private:
 
     Ref<Node> partTotal, partDetail, listContent, attachmentContent, claimedMark;
     Ref<ListFace> face;
-    Ref<CanvasGroup> forAll;  // the buttons below the list
     TemplateRef mailTemplate, attachmentTemplate;
     Ref<Label> detailTitle, detailTime, detailContent, attachmentLabel;
     Ref<ScrollView> detailScroll;
