@@ -60,7 +60,7 @@ void EmptyTheBox(Player& player) {
 void SignIn(Player& player) {
     player.server.Change(player.Number(), R"({"signIn":{"lastDay":"2026-06-09","monthDays":2,"inARow":2,"total":2}})");
     player.Skip(1min);
-    player.Tap("signin").See("SignInPanel/×300");
+    player.Tap("signin").See("SignInPanel/rewardIcon");
     player.Run(1);
     const int64_t coins = player.Owned("03302");  // with what the dessert shop has earned meanwhile
     player.Picture("sign-in").Tap("btn_ok");

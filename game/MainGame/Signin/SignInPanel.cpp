@@ -12,15 +12,12 @@
 #include "MainGame/Core/RefreshOnReturn.h"
 #include "MainGame/Rewards/RewardRows.h"
 #include "MainGame/Signin/SigninDataService.h"
-#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Time.h"
-#include "motion/NodeTweens.h"
 #include "ui/widgets/Bars.h"
 
 namespace MainGame {
@@ -56,7 +53,6 @@ void ShowMilestone(Node& cell, const SigninMilestone& milestone, const GameSigni
     icon.SetEnabled(!icon.sprite.empty());
     const std::vector<RewardItem>& rewards = milestone.rewardConfig.rewards;
     FindComponent<ItemTooltipHandler>(cell, "window")->SetItemCode(rewards.empty() ? "" : rewards[0].itemCode);
-    FindComponent<Label>(cell, "txt_amount")->SetText(rewards.empty() ? "" : Format("×{0}", rewards[0].quantity));
     FindGameObject(cell, "today")
         ->SetActive(status.canSigninToday && milestone.requiredDays == status.monthSigninCount);
     FindGameObject(cell, "claimed")->SetActive(milestone.isClaimed);
@@ -103,8 +99,8 @@ void DailySignWindow::Render() {
     const GameSigninStatusModel* status = SigninDataService::Current().TryGetStatus();
     const bool canSign = !status || (status->canSigninToday && !status->todaySigned);
     face->Show(SigninDataService::Current(), !status);
-    btnOk->SetInteractable(status && canSign && !isSigning);
-    stamp->SetActive(signedIn || (!canSign && !isSigning));
+    btnOk->SetInteractable(status && canSign);
+    stamp->SetActive(!canSign);
     btnOk->SetText(GetText(canSign ? "签到" : "已签到"));
     dayCells->SetActive(status != nullptr);
     if (!status) return;
@@ -116,50 +112,23 @@ void DailySignWindow::Render() {
         cell.SetActive(i < status->milestones.size());
         if (i < status->milestones.size()) ShowMilestone(cell, status->milestones[i], *status);
     }
+    const auto showReward = [](RarityItemElement& cell, const RewardItem& reward) {
+        cell.Show(reward.itemCode, reward.quantity);
+        cell.SetNum(Format("x{0}", reward.quantity));
+    };
     ShowCells<RarityItemElement>(*rewardLayout, rewardTemplate, SigninDataService::Current().RewardsOfToday(),
-                                 [](auto& cell, const auto& reward) { cell.Show(reward.itemCode, reward.quantity); });
+                                 showReward);
 }
 
-void DailySignWindow::OnExit() {
-    StopTasks();
-    isSigning = false;
-    const auto claim = std::exchange(signedIn, {});
-    if (claim && DataService::IsSessionOpen()) PresentRewards(*claim);  // not to whoever logs in next
-}
-
+// However late the answer is, the window is over with its reward.
 void DailySignWindow::OnSignClicked() {
-    if (!isSigning) Start(Sign());
-}
-
-Task DailySignWindow::Sign() {
-    isSigning = true;
-    btnOk->SetInteractable(false);
     SigninDataService& service = SigninDataService::Current();
     PreloadRevealFor(service.RewardsOfToday());
-    const auto signin = service.Signin();
     const auto onSigned = [window = Ref(this)](const RequestResult<GameSigninClaimResultModel>& claim) {
-        if (!window || !window->Running()) return PresentRewards(claim);
-        window->signedIn = claim;
-        window->Start(window->Stamp());
+        PresentRewards(claim);
+        if (window && window->Running()) window->ReleaseSelf();
     };
-    Tell(signin, {}, onSigned, WordRefusal);
-    if (!co_await signin) {
-        isSigning = false;
-        Render();
-    }
-}
-
-// So that he sees the day marked and the month's count rise.
-Task DailySignWindow::Stamp() {
-    constexpr float From = 2.2f, LandSeconds = 0.18f, RestSeconds = 0.5f;
-    stamp->SetActive(true);
-    stamp->SetScale(From);
-    co_await ScaleTo(*stamp, 1, LandSeconds).SetEase(Ease::InCubic);
-    PlayUISound("success");
-    VibrationManager::VibrateShort();
-    PunchScale(*dateText->node.Parent(), glm::vec3(-0.06f), 0.3f);
-    co_await Seconds(RestSeconds);
-    ReleaseSelf();
+    Tell(service.Signin(), {}, onSigned, WordRefusal);
 }
 
 REGISTER(DailySignWindow)

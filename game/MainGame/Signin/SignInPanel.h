@@ -1,5 +1,4 @@
 #pragma once
-#include <optional>
 #include <vector>
 
 #include "GameServerApi/Account/SigninModels.h"
@@ -7,7 +6,6 @@
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ServerConnection/Requests/ServerRequestContext.h"
 
 namespace engine {
 class Button;
@@ -30,14 +28,12 @@ public:
 protected:
     void OnStart() override;
     void OnEnter() override;
-    void OnExit() override;
+    void OnExit() override { StopTasks(); }
 
 private:
     Task Refresh();
     void Render();
     void OnSignClicked();
-    Task Sign();
-    Task Stamp();
 
     Ref<Label> dateText, monthlySignText;
     Ref<ProgressBar> progressBar;
@@ -46,9 +42,7 @@ private:
     TemplateRef rewardTemplate;
     Ref<Button> btnOk;
     Ref<ListFace> face;
-    bool isSigning = false;
     ShownData shown;
-    std::optional<RequestResult<GameSigninClaimResultModel>> signedIn;  // its rewards are shown when the window goes
 };
 
 }  // namespace MainGame

@@ -1,10 +1,5 @@
-#include "GameStage/Senses.h"
 #include "MainGame/Core/Commands.test.h"
-#include "MainGame/Login/SessionExpiryGuard.h"
 #include "MainGame/Signin/SigninDataService.h"
-#include "ReZazerove/ServiceContainer.h"
-#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
-#include "ServerConnection/ServerBridgeRoot.h"
 
 namespace MainGame {
 namespace {
@@ -26,23 +21,12 @@ TEST(Signin, APresentOfTheMonthSaysWhatItIs) {
     EXPECT_TRUE(stage["tooltip"].Text().starts_with("无限体力券\n"));
 }
 
-TEST(Signin, WhoLeavesBeforeTheStampIsDryGetsHisRewardAllTheSame) {
-    GameStage stage;
-    stage.LogInAs(Returning).Open("SignInPanel");
-    const Senses senses(stage);
-    stage.Tap("btn_ok").Await("the stamp lands", [&] { return senses.Times("success") == 1; });
-    EXPECT_EQ(senses.Felt(), std::vector{Vibration::Short});
-    EXPECT_TRUE(stage.Has("stamp"));
-    Panels::Close(PanelType::SignInPanel);
-    stage.See("收下");
-}
-
-TEST(Signin, TheMonthsCountRisesWithTheStamp) {
+TEST(Signin, ASignedDayIsMarkedAndCountedBeforeTheServerIsAskedAgain) {
     GameStage stage;
     stage.LogInAs(Returning).Open("SignInPanel");
     const std::string before = stage["monthlySign"].Text();
-    stage.server.Delay("/game/signin/status", 3s);
-    stage.Tap("btn_ok").See("stamp");
+    stage.server.Delay("/game/signin/status", 10s);
+    stage.Tap("btn_ok").Tap("收下").Gone("ItemObtainedWindow").Open("SignInPanel").See("stamp");
     EXPECT_EQ(stage["monthlySign"].Text(), std::to_string(std::stoi(before) + 1));
 }
 
@@ -54,17 +38,6 @@ TEST(Signin, TheWindowIsOverWithItsRewardHoweverLateTheAnswerIs) {
     stage.server.ForgetTroubles();
     stage.Tap("收下").Gone("ItemObtainedWindow");
     EXPECT_FALSE(Panels::IsPresent(PanelType::SignInPanel));
-}
-
-// His login had lapsed, and he goes at once.
-TEST(Signin, WhoLogsInNextDoesNotSeeTheReward) {
-    GameStage stage;
-    stage.LogInAs(Returning).Open("SignInPanel").Tap("btn_ok").See("stamp");
-    ForgetPlayer(ServiceContainer::Find<ServerBridgeRoot>()->session);
-    SceneTransitionManager::Instance()->LoadSceneAsync("LoadingScene", SceneTransitionAnimations::Fade);
-    stage.See("LoginPanel/phone");
-    stage.LogInAs(Rich).Run(3);
-    EXPECT_FALSE(stage.Has("收下"));
 }
 
 TEST(Windows, TheLowerOfTwoWithAnAwningIsOutOfSight) {
