@@ -1,7 +1,5 @@
 #include "MainGame/Common/SelectionsWindow.h"
 
-#include "MainGame/Common/Effects/FlyingCoins.h"
-#include "MainGame/Core/ECGlobal.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
@@ -47,12 +45,8 @@ void SelectionsWindow::OnEnter() {
         Log::Warning("SelectionsWindow: Description 为空，已改用通用文案");
         context.Description = GetText("发生未知错误");
     }
-    picture->node.SetActive(!context.Picture.empty());
-    picture->SetSprite(context.Picture);
     titleText->SetText(context.Title);
     descText->SetText(context.Description);
-    sumText->node.Parent()->SetActive(!context.Coins.empty());
-    sumText->SetText("+" + context.Coins);
     const TemplateRef& look = context.Options.size() == 1 ? onlyOptionTemplate : optionTemplate;
     for (size_t i = 0; i < context.Options.size(); ++i) {
         Node& option = look->Instantiate(*selectionsRoot);
@@ -80,7 +74,6 @@ void SelectionsWindow::FitOptionHeight() {
 void SelectionsWindow::Choose(size_t index) {
     const SelectionsWindowOption option = context.Options[index];
     const int shown = showing;
-    if (!context.Coins.empty()) FlyToPurse(*sumText->node.Parent(), ECGlobal::CoinItemCode);
     Log::Info("SelectionsWindow: 选项 [{}] '{}' 被点击", index, option.Label);
     try {
         option.OnSelected();

@@ -7,7 +7,6 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Event.h"
 #include "core/reflection/Template.h"
-#include "ui/widgets/Image.h"
 #include "ui/widgets/Label.h"
 
 namespace MainGame {
@@ -22,8 +21,6 @@ struct SelectionsWindowContext {
     std::string Title, Description;
     std::vector<SelectionsWindowOption> Options;
     bool AutoCloseOnSelect = true;
-    std::string Picture{};  // a sprite above the title; most questions have none
-    std::string Coins{};    // a sum that the player receives, to be shown large
 };
 
 // The game's one dialog with a choice: a title, a description and a button for each option. It closes itself when
@@ -36,8 +33,7 @@ public:
 
     void SetContextObject(PanelData data) override;
 
-    DESCRIBE(SelectionsWindow, BasePanel, picture, titleText, descText, sumText, selectionsRoot, optionTemplate,
-             onlyOptionTemplate)
+    DESCRIBE(SelectionsWindow, BasePanel, titleText, descText, selectionsRoot, optionTemplate, onlyOptionTemplate)
 
 protected:
     void OnEnter() override;
@@ -48,8 +44,7 @@ private:
     void Choose(size_t index);
     void ClearOptions();
 
-    Ref<Image> picture;
-    Ref<Label> titleText, descText, sumText;
+    Ref<Label> titleText, descText;
     Ref<Node> selectionsRoot;
     TemplateRef optionTemplate, onlyOptionTemplate;
     std::vector<Ref<Node>> spawnedOptions;

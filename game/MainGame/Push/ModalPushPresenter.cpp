@@ -63,9 +63,7 @@ void ModalPushPresenter::ShowOfflineIncomeWindow(double income) {
         PanelType::SelectionsWindow,
         SelectionsWindowContext{.Title = GetText("离线收益"),
                                 .Description = Fill(GetText("离线期间共产生 {{coin}} 金币收益"), {{"coin", coins}}),
-                                .Options = {{GetText("关闭"), {this, [] {}}}},
-                                .Picture = "profile/takings",
-                                .Coins = coins},
+                                .Options = {{GetText("关闭"), {this, [] {}}}}},
         {.outlivesScene = true});
     Log::Info("{}已弹出离线收益窗口: +{} 商券", LogPrefix, coins);
 }
