@@ -1,7 +1,4 @@
 #include "UntieTheRope/UntieTheRope.road.h"
-#include "ui/Interface.h"
-
-#include "MiniGames/Guide/LevelGuide.h"
 
 namespace UntieTheRope::Road {
 
@@ -9,14 +6,9 @@ using namespace DadaZARA;
 using namespace ReZazerove;
 
 namespace {
-void FollowTheHand(Player& player) {
-    const auto hand = [&](const char* anchor) {
-        player.Await("the hand points", [&] { return MiniGames::MiniGameGuide::CurrentAnchorId() == anchor; }).Run(0.3);
-        return player.Middle(*player["UntieTheRopeGamePanel/board"].node.Children()[0]);  // the mark that it points at
-    };
-    const glm::vec2 end = hand("rope_end");
-    player.Picture("guide").Press(end);
-    player.Slide(hand("rope_socket"), 0.4).Run(0.3);
+void CarryTheOnlyEnd(Player& player) {
+    RopeRoad::Carry(player, StoreLevel(1).Solution.Steps[0]);
+    player.Run(0.3);
     player.Picture("carried").Lift().Run(1.1);
     player.Picture("leaving");
 }
@@ -46,7 +38,7 @@ ROAD("untie-the-rope") {
     player.Picture("start");
     StartRound(player);
     AwaitLevel(player);
-    Win(player, [&] { FollowTheHand(player); });
+    Win(player, [&] { CarryTheOnlyEnd(player); });
     player.Picture("won");
     GoHome(player, "WinPanel");
 

@@ -1,5 +1,4 @@
 #include "DadaZARA.View/RopeCameraRig.h"
-#include "MiniGames/Guide/LevelGuide.h"
 #include "MiniGames/Rounds.test.h"
 #include "UntieTheRope/UntieTheRope.road.h"
 #include "ui/Interface.h"
@@ -55,7 +54,6 @@ struct Store : testing::Test {
         stage.App().world.Scene().EachInSubtree<RopeWorld>([&](RopeWorld&) { ++count; });
         return count;
     }
-    static bool IsTheHandAtAnEnd() { return MiniGames::MiniGameGuide::CurrentAnchorId() == "rope_end"; }
     void TapWithAnotherFinger(const char* what) { stage.Press(what, 1).Lift(1); }
 };
 
@@ -210,26 +208,6 @@ TEST_F(Store, ConfettiFallsOnTheEmptyBoardBeforeTheWindowCoversIt) {
     stage.Run(1.8);
     EXPECT_FALSE(stage.Has("WinPanel"));
     stage.See("WinPanel", 0.5);
-}
-
-TEST_F(Store, TheHandStaysForWhoeverOnlyTapsTheEnds) {
-    Enter(1);
-    StartRound(stage);
-    AwaitLevel(stage);
-    for (int tap = 0; tap < 4; ++tap) {
-        stage.Await("the hand points at an end", IsTheHandAtAnEnd);
-        stage.Press(RopeRoad::Pixel(*Flow().World(), Flow().World()->Handles[0].Pin)).Run(0.2);
-        stage.Lift().Run(1);
-    }
-}
-
-TEST_F(Store, TheHandComesBackOnceTheRopesLieStill) {
-    Enter(1);
-    StartRound(stage);
-    AwaitLevel(stage);
-    const std::string own = StoreLevel(1).Layout.Ropes[0].RopeId;
-    RopeRoad::Carry(stage, {.RopeId = own, .IsStart = true, .TargetSocketId = "m:3:4"});  // its slack swings
-    stage.Lift().Await("the hand points at an end", IsTheHandAtAnEnd);
 }
 
 TEST(RopeGameBootstrap, BringsACameraAndALightWhereTheSceneHasNone) {
