@@ -657,7 +657,7 @@ TEST_F(Venue, ATicketStartsTheNextRoundAlsoOnASlowLine) {
     Start();
     TheGame().Lose(Round::Loss::Time);
     stage.server.Delay("/game/energy/settle", 4s, 99);
-    stage.Tap("FailPanel/restart").Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow", 1).Gone("FailPanel");
+    stage.Tap("FailPanel/restart").Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow").Gone("FailPanel");
 }
 
 TEST_F(Venue, AButtonForEnergyWaitsUntilThatIsThere) {
@@ -669,7 +669,8 @@ TEST_F(Venue, AButtonForEnergyWaitsUntilThatIsThere) {
     stage.server.Delay("/game/energy/settle", 4s, 99);
     stage.Tap("watch");
     WatchFilm(stage);
-    stage.See("watch/waiting");
+    stage.SeeToast("领取成功");
+    EXPECT_TRUE(stage.Has("watch/waiting")) << "what it has brought is told at once";
     stage.Gone("watch/waiting");
     EXPECT_NE(stage["StaminaWindow/value"].Text(), energy);
     stage.Tap("watch").See("MiniGameAdPopupWindow");

@@ -146,7 +146,8 @@ private:
 //     CommandSlots upgrades{*this};
 //     Command<EquipmentUpgradeResultModel> Upgrade(int32_t slot) { return upgrades.Run(SendUpgrade(slot)); }
 //
-// A slot is free again before the truth is given. Whoever taps on a busy one makes the service ask again at once.
+// A slot is free again before the truth is given, but for a command that has it kept busy. Whoever taps on a busy one
+// makes the service ask again at once.
 class CommandSlots {
 public:
     static constexpr double PatienceSeconds = 15;
@@ -176,6 +177,11 @@ public:
         changed();
         return {soon, truth};
     }
+    // Said by a command that ends with this: the player hears of it at once, and what would do the same is not offered
+    // before `more` is done.
+    void KeepBusy(TaskOf<bool> more, const std::string& whom = "") {
+        owner.Start(FreeAfter(std::move(more), held.at(whom).command.lock()));
+    }
     // Under way or in doubt: what would do the same is not offered.
     bool IsBusy(const std::string& whom = "") const { return BusySince(whom).has_value(); }
     std::optional<double> BusySince(const std::string& whom = "") const {  // real time
@@ -194,6 +200,11 @@ private:
     template <class Result>
     static TaskOf<Result> Hold(TaskOf<Result> command, std::shared_ptr<void>) {
         co_return co_await std::move(command);
+    }
+    Task FreeAfter(TaskOf<bool> more, std::shared_ptr<void> hold) {
+        co_await std::move(more);
+        hold.reset();
+        changed();
     }
     template <class Result>
     Task LosePatience(Answer<Result> soon, std::shared_ptr<void> patience) {

@@ -128,6 +128,12 @@ TaskOf<bool> EnergyService::SettleAnew() {
     co_return co_await settling.Again();
 }
 
+// The view never shows fewer tickets than the bag.
+TaskOf<bool> EnergyService::SettleWithBag() {
+    co_await RefreshBag(3);
+    co_return co_await SettleAnew();
+}
+
 EnergyView EnergyService::BuildView(const EnergyViewModel& model, double nowUnscaled) {
     return {.Energy = model.energy,
             .NaturalRecoveryLimit = model.naturalRecoveryLimit,
@@ -193,7 +199,7 @@ CommandTask<EnergyVideoCompleteResultModel> EnergyService::SendVideo(std::string
     } else {
         Explain(claim, "视频领奖上报", id);
     }
-    co_await SettleAnew();  // the button wakes up with the new number
+    videos.KeepBusy(SettleAnew());  // the button wakes up with the new number
     co_return claim;
 }
 
@@ -234,9 +240,8 @@ CommandTask<UseConsumableResultModel> EnergyService::SendTicket(std::string effe
         BagDataService::ReportConsumableUsed(usedCode, result.remainQuantity);
     } else {
         Explain(used, "用券", id);
-        co_await RefreshBag(3);
     }
-    co_await SettleAnew();
+    tickets.KeepBusy(used ? SettleAnew() : SettleWithBag());
     co_return used;
 }
 

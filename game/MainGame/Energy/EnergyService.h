@@ -39,6 +39,7 @@ private:
     std::string_view ResetLine() const override { return "会话重置：已清空体力 View 与未确认幂等键。"; }
     TaskOf<bool> SendSettle();
     TaskOf<bool> SettleAnew();
+    TaskOf<bool> SettleWithBag();
     CommandTask<EnergyVideoCompleteResultModel> SendVideo(std::string videoId);
     CommandTask<UseConsumableResultModel> SendTicket(std::string effectType);
     void Apply(const EnergyViewModel& model, const std::string& eventId);
