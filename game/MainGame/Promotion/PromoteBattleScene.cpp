@@ -85,7 +85,6 @@ void PromoteBattleScene::Clear() {
     HideAllEffects();
     for (const Ref<Node>& star : std::exchange(flyingStars, {})) Destroy(star.Get());
     if (videoPlayer) videoPlayer->Stop();
-    if (sliderFill) Tweens::Current().Kill(*sliderFill);
     shownState.reset();
     shownStage = -1;
 }

@@ -136,6 +136,10 @@ CommandTask<StarPromoteResultModel> StarPromotionService::SendPromotion() {
         co_return promoted;
     }
     Log::Info("{}晋升成功 {} 星 -> {} 星", LogPrefix, promoted.data->fromStar, promoted.data->toStar);
+    if (auto known = cache.PromotionProgress()) {  // the next star has conditions of its own, which are on their way
+        known->canPromote = false;
+        cache.ReplacePromotionProgress(std::move(*known));
+    }
     UserProfileRefresher::Refresh();
     co_return promoted;
 }

@@ -5,7 +5,6 @@
 #include "MainGame/Story/Playback/StorySessionCleanup.h"
 #include "MainGame/Story/StoryPendingService.h"
 #include "MainGame/Story/StoryPlayabilityService.h"
-#include "MainGame/Story/StoryProgressCoordinator.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazerove/Guidance/RedDotModule.h"

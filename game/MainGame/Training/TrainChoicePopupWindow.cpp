@@ -5,8 +5,6 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
-#include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/Toggle.h"
 
