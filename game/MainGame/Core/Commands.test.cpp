@@ -260,7 +260,7 @@ public:
         for (auto [trouble, before, meanwhile, toasts, effect] : cases) {
             SCOPED_TRACE(trouble);
             Begin();
-            if (!taps.empty()) stage.Open(screen, context ? context() : PanelData());
+            if (!taps.empty()) stage.Open(screen, context ? context() : PanelData()).Run(0.3);  // it has its pictures
             const size_t read = stage.Toasts().size();
             stage.server.Delay(command.path, 1s);
             before();

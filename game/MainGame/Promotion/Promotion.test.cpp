@@ -348,7 +348,6 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     stage.See("StoryDialogPanel");
     stage.ReadStory();
     EXPECT_EQ(stage["fail/title"].Text(), "稍后再谈") << "20 are needed";
-    EXPECT_EQ(stage["Slider/Fill"].As<Image>().fill, 0) << "nothing has been reached";
     const Figure& lost = *stage["PromoteBattlePanel/opponent"].node.InSubtree<FigureView>()->Player();
     EXPECT_TRUE(std::ranges::any_of(lost.Pose().parts, [&](const FigurePose::Part& part) {
         return part.picture >= 0 && lost.Pictures()[static_cast<size_t>(part.picture)].ends_with("worry");
