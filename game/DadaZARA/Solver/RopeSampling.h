@@ -14,8 +14,8 @@ class RopeWorld;
 class RopeSampling {
 public:
     static constexpr float SamplingMergeDelay = 0.15f;  // seconds of calm
-    // All ropes together are split into no more: as many as 40 ropes of 40 segments, which fill a board of 9 by 9 holes,
-    // can have. A phone could not simulate them, and contacts need memory by the square.
+    // All ropes together are split into no more: as many as 40 ropes of 40 segments, which fill a board of 9 by 9
+    // holes, can have. A phone could not simulate them, and contacts need memory by the square.
     static constexpr int MostParticles = 40 * 42;
 
     explicit RopeSampling(RopeWorld& world) : world(world) {}

@@ -85,7 +85,7 @@ struct Hand {
 };
 
 std::vector<Hand> HandsAt(const Box& face) {
-    constexpr float Inside = 28;  // where the finger still is when it draws back to tap
+    constexpr float Inside = 48;  // where the finger still is when it draws back to tap
     const glm::vec2 reach = glm::max(face.Size() / 2.0f - Inside, 0.0f);
     std::vector<Hand> hands;
     for (const glm::vec2 from : {glm::vec2(1, -1), {-1, -1}, {1, 1}, {-1, 1}, {0, -1}, {0, 1}, {1, 0}, {-1, 0}})
@@ -122,6 +122,7 @@ void Put(Node& node, const Note& note) {
 }  // namespace
 
 void PointAt(Node& hand, const Node& target, Node* note) {
+    constexpr float Frame = 24;  // of light, which a forced guide lays around its target
     StayAt(hand, target);
     const Node& space = *hand.Parent();
     const Interface& ui = Application::Current().Service<Interface>();
@@ -129,6 +130,7 @@ void PointAt(Node& hand, const Node& target, Node* note) {
     screen.max.y -= ui.Covered().top * screen.Size().y / ui.Screen().y;
     const auto* anchor = target.Get<GuideAnchor>();
     const Box own = BoxIn(space, target), face = anchor && anchor->face ? BoxIn(space, *anchor->face) : own;
+    const Box framed = Box::Around(own.Centre(), own.Size() + 2 * Frame);
     const std::vector<Thing> things = ThingsAround(space, target);
     Node* finger = hand.Active() ? hand.FindDeep("fingertip") : nullptr;  // it may not be loaded yet
     const glm::vec2 size = note ? note->Size() : glm::vec2(0);
@@ -143,7 +145,7 @@ void PointAt(Node& hand, const Node& target, Node* note) {
             std::vector<Box> covers = finger ? one.Parts() : std::vector<Box>();
             covers.push_back(two.place);
             Hidden hidden = HiddenBelow(covers, things);
-            hidden.read += ShareBelow(own, two.place);
+            hidden.read += ShareBelow(framed, two.place);
             const Box both = finger ? one.All().Joined(two.place) : two.place;
             if (both.Intersection(screen) != both) hidden.read += 100;
             if (hidden >= least) continue;
