@@ -369,7 +369,7 @@ TEST(GuidanceTip, TheHandHidesNeitherWordsAboveABarNorTheNextTab) {
         stage.Run(0.3);
         const Node& finger = stage["fingertip"].node;
         const glm::vec2 tip = ScreenBox(finger).Centre(), palm = ScreenBox(*finger.Children()[0]).Centre();
-        EXPECT_LT(glm::distance(tip, ScreenBox(*tab->Find("sign")).Centre()), 64) << "it points beside the sign";
+        EXPECT_LT(glm::distance(tip, ScreenBox(*tab->Find("sign")).Centre()), 60) << "it points beside the sign";
         EXPECT_FALSE(words.Grown(20).Contains(2.0f * palm - tip)) << "the wrist lies on the words";
         const Box wrist = Box::Around(tip + 1.7f * (palm - tip), glm::vec2(1.4f * glm::distance(tip, palm)));
         for (Node* other : screen.Find("bar")->Children())

@@ -85,7 +85,7 @@ struct Hand {
 };
 
 std::vector<Hand> HandsAt(const Box& face) {
-    constexpr float Inside = 48;  // where the finger still is when it draws back to tap
+    constexpr float Inside = 44;  // where the finger still is when it draws back to tap
     const glm::vec2 reach = glm::max(face.Size() / 2.0f - Inside, 0.0f);
     std::vector<Hand> hands;
     for (const glm::vec2 from : {glm::vec2(1, -1), {-1, -1}, {1, 1}, {-1, 1}, {0, -1}, {0, 1}, {1, 0}, {-1, 0}})
