@@ -8,11 +8,10 @@ static void Submit(Player& player, const std::string& phone) {
     player.Type("phone", phone).Tap("agree").Tap("login");
 }
 
-static void SwitchLanguages(Player& player) {
-    for (const std::string language : {"english", "traditional", "simplified"}) {
-        player.Tap(language).Run(0.5);
-        player.Picture("login-" + language);
-    }
+static void SwitchToEnglish(Player& player) {
+    player.Tap("LoginPanel/language").Run(0.5);
+    player.Picture("languages").Tap("LanguageToggle_en-US").Tap("Button OK").Gone("LanguageSwitchPanel");
+    player.Picture("login-english");
 }
 
 ROAD("first-login") {
@@ -39,17 +38,17 @@ ROAD("restart") {
 }
 
 ROAD("languages") {
-    SwitchLanguages(player);
+    SwitchToEnglish(player);
 }
 
 ROAD("tall-phone", .screen = {1080, 2400}) {
-    SwitchLanguages(player);
+    SwitchToEnglish(player);
 }
 
 ROAD("tablet", .screen = {768, 1024}) {
     player.Type("phone", Returning).Tap("login").SeeToast("请先阅读并同意").Run(0.6);
     player.Picture("consent-missing");
-    SwitchLanguages(player);
+    SwitchToEnglish(player);
 }
 
 ROAD("unapproved") {

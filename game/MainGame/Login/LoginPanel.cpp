@@ -8,9 +8,7 @@
 #include "MainGame/Login/LoginFailedWindow.h"
 #include "MainGame/Login/UserAgreementPanel.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
-#include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Log.h"
@@ -55,7 +53,6 @@ void LoginPanel::OnStart() {
 void LoginPanel::OnEnter() {
     debugLoginButton->node.SetActive(GameConfigs::IsDebug());
     ApplySuggestedPhone(false);
-    MarkLanguage();
     UpdateButtonState();
     userNeedToggle->SetOnSilently(LoginPanelService::HasAcceptedUserAgreement());
     loginService->LogLocalLoginState();
@@ -74,7 +71,7 @@ void LoginPanel::OnDestroyed() {
     InAppWebView::CloseCurrent();
 }
 
-// ---- The phone field, consent and language
+// ---- The phone field and consent
 
 std::string LoginPanel::MaskPhoneForDisplay(std::string_view phone) {
     if (IsBlank(phone)) return "<unknown>";
@@ -148,24 +145,6 @@ void LoginPanel::OpenUserAgreementPanel(const std::string& document) {
                  UserAgreementPanelContext{.focusPrivacy = document == "privacy",
                                            .onAllAgreed = {this, &LoginPanel::MarkUserAgreementAccepted},
                                            .alreadyAccepted = LoginPanelService::HasAcceptedUserAgreement()});
-}
-
-void LoginPanel::SwitchLanguage(const std::string& languageCode) {
-    if (auto* localization = ServiceContainer::Find<ILocalizationModule>()) localization->SetLanguage(languageCode);
-}
-
-void LoginPanel::OnLocalizationChanged() {
-    BasePanel::OnLocalizationChanged();
-    MarkLanguage();
-}
-
-// Each language's button has a mark that is named by its code.
-void LoginPanel::MarkLanguage() {
-    auto* localization = ServiceContainer::Find<ILocalizationModule>();
-    if (!localization) return;
-    for (const LocalizationLanguageInfo& language : localization->GetSupportedLanguages())
-        if (Node* mark = languagesPart->FindDeep(language.languageCode))
-            mark->SetActive(language.languageCode == localization->CurrentLanguageCode());
 }
 
 void LoginPanel::OpenAPP() {
@@ -326,7 +305,6 @@ void LoginPanel::ShowLoading(bool value) {
     pendingCompletion.reset();
     progressTracker.Reset();
     LoginPart->SetActive(!value);
-    languagesPart->SetActive(!value);
     loadingPart->SetActive(value);
 }
 

@@ -38,19 +38,17 @@ public:
     void OnClickDebugLogin();
     void OpenUserAgreementPanel(const std::string& document);  // "agreement" or "privacy"
     void OnUserNeedToggleChanged(const std::string& isOn);
-    void SwitchLanguage(const std::string& languageCode);
     void OpenAPP();
 
-    DESCRIBE(LoginPanel, BasePanel, phoneInputField, loginButton, debugLoginButton, LoginPart, languagesPart,
-             loadingPart, progress, statusText, statusColor, statusErrorColor, appUrl, userNeedToggle, consentError,
-             OnClickLogin, OnClickDebugLogin, OpenUserAgreementPanel, OnUserNeedToggleChanged, SwitchLanguage, OpenAPP)
+    DESCRIBE(LoginPanel, BasePanel, phoneInputField, loginButton, debugLoginButton, LoginPart, loadingPart, progress,
+             statusText, statusColor, statusErrorColor, appUrl, userNeedToggle, consentError, OnClickLogin,
+             OnClickDebugLogin, OpenUserAgreementPanel, OnUserNeedToggleChanged, OpenAPP)
 
 protected:
     void OnStart() override;
     void OnEnter() override;
     void OnExit() override;
     void OnDestroyed() override;
-    void OnLocalizationChanged() override;
 
 private:
     // ---- The ways in
@@ -78,7 +76,6 @@ private:
     void ApplySuggestedPhone(bool force);
     std::optional<std::string> FindPendingPhone();
     void MarkUserAgreementAccepted();
-    void MarkLanguage();
     void OnPhoneChanged(const std::string&);
     void UpdateButtonState();
     // What the picture above shows.
@@ -90,7 +87,7 @@ private:
 
     Ref<TextField> phoneInputField;
     Ref<Button> loginButton, debugLoginButton;
-    Ref<Node> LoginPart, languagesPart, loadingPart;
+    Ref<Node> LoginPart, loadingPart;
     Ref<ProgressBar> progress;
     Ref<Label> statusText;
     Paint statusColor, statusErrorColor;

@@ -282,19 +282,16 @@ TEST_F(Login, KeepsItsCardOnEveryScreen) {
     }
 }
 
-TEST_F(Login, MarksItsLanguageAndForgetsAnErrorWithTheNumber) {
+TEST_F(Login, ForgetsAnErrorWithTheNumber) {
     stage.Type("phone", "+").Tap("login");
     EXPECT_NE(stage["status"].Text(), "");
     stage.Type("phone", "13");
     EXPECT_EQ(stage["status"].Text(), "");
-    EXPECT_TRUE(stage.Has("zh-CN") && !stage.Has("en-US"));
-    stage.Tap("english").See("en-US");
-    EXPECT_FALSE(stage.Has("zh-CN"));
 }
 
 TEST(LanguageSwitch, AtTheLoginReachesTheServerWithThePlayer) {
     GameStage stage;
-    stage.Tap("LoginPanel/english").See("en-US");
+    stage.Tap("LoginPanel/language").Tap("LanguageToggle_en-US").Tap("Button OK").See("LoginPanel/Log in");
     stage.LogInAs(Returning).Run(1);
     EXPECT_EQ(*stage.Account()["language"].AsText(), "en");
 }
