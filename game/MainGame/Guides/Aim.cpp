@@ -50,7 +50,8 @@ bool Aim::IsAnyIn(const Node& page) {
 bool Aim::Follow(const Node& guide) {
     if (!wish) return false;
     if (!std::exchange(wish->isSeen, false)) wish->placedFor.reset();
-    if (!wish->target || IsAnyAbove(rank)) return false;
+    if (!wish->target) return false;
+    if (IsAnyAbove(rank)) return wish->hasScrolled = false;  // that one may scroll it out of sight
     const double now = Now(Clock::Unscaled);
     const bool rests = IsAtRest(now);
     if (rests) BringIntoSight();

@@ -14,8 +14,9 @@ namespace MainGame {
 //     hand->SetActive(aim.Follow(node));    // in every frame
 class Aim {
 public:
-    // Who comes later here goes first. A mark is what a place wears to be noticed, such as the arrow on a new venue.
-    enum class Rank : uint8_t { Reminder, Mark, Hand, Forced };
+    // Who comes later here goes first. A mark is what a place wears for some seconds to be noticed, such as the arrow
+    // on a new venue.
+    enum class Rank : uint8_t { Reminder, Hand, Mark, Forced };
     explicit Aim(Rank rank) : rank(rank) {}
 
     // Another target begins anew: it is scrolled into sight once, before it is pointed at. From then on the page is the
@@ -35,7 +36,7 @@ public:
 
     // Also while that one still waits.
     static bool IsAnyAbove(Rank rank);
-    // Whether a hand or a forced guide wants to point at something in there, and so scrolls it.
+    // Whether somebody wants to point at something in there, and so scrolls it. A reminder does not count.
     static bool IsAnyIn(const Node& page);
 
     static constexpr double Patience = 3;  // seconds, while the target is there but can't be tapped

@@ -426,14 +426,22 @@ TEST(SceneUnlockGuide, ComesThoughAPictureNeverDoes) {
     }
 }
 
-TEST(SceneUnlockGuide, LetsTheHandLeadFirst) {
-    Career stage;
-    stage.LogInAs(Returning).Tap("mainTask/前往").Await("the hand", [] { return !PointedAt().empty(); });
-    stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":2})");
-    stage.Run(5);
-    EXPECT_FALSE(stage.Has("ZonePanel"));
-    GuidanceRunner::Current().Stop();
-    stage.See("ZonePanel");
+TEST(SceneUnlockGuide, HasItsTimeBeforeTheHandLeadsOn) {
+    for (const bool isOnMap : {false, true}) {
+        Career stage;
+        stage.SetMainTask(Returning, 8);  // a win at the mall
+        stage.LogInAs(Returning).Tap("mainTask/前往").Await("the hand", [] { return !PointedAt().empty(); });
+        if (isOnMap) TapWhereTheHandPoints(stage);
+        const auto isAtMall = [] { return PointedAt() == "zone.scene_2"; };
+        if (isOnMap) stage.Await("the hand at the mall", isAtMall);
+        stage.server.Push(Returning, "PLAYER_SCENE_UNLOCKED", R"({"sceneId":7})");
+        stage.See("indicator", 2);
+        for (const double end = stage.Now() + 2; stage.Now() < end; stage.Frame()) {
+            EXPECT_TRUE(stage.Has("indicator"));
+            EXPECT_EQ(PointedAt(), "");
+        }
+        stage.Await("the hand again", isAtMall);
+    }
 }
 
 // He taps each hole in the frame in which it opens, and the server takes its time.

@@ -88,8 +88,4 @@ bool IsStoryPlaying() {
     return stories && stories->IsPlaying();
 }
 
-bool IsNobodyLed() {
-    return !GuidanceRunner::Current().IsRunning();
-}
-
 }  // namespace MainGame::HubMoment

@@ -24,6 +24,5 @@ bool HasTownItsPictures();
 bool IsHubWhole();
 
 bool IsStoryPlaying();
-bool IsNobodyLed();  // by the hand of a task
 
 }  // namespace MainGame::HubMoment

@@ -64,10 +64,8 @@ Task SceneUnlockGuideController::GuideWhenReady() {
     const OnboardingOrchestrator* orchestrator = OnboardingOrchestrator::Instance();
     const bool isDeferred = orchestrator && orchestrator->IsRunning();
     if (isDeferred) Log::Info("{}onboarding 链正在运行，defer 场景解锁引导", LogPrefix);
-    // Whoever is led somewhere gets there first.
-    const auto isMapReady = [] { return HubMoment::IsNobodyLed() && ArePanelsReady(); };
     const Attention::Turn turn = co_await HubMoment::Take(
-        "SceneUnlockGuideController", HubMoment::Leftovers::MustBeClosed, isMapReady, PanelType::ZonePanel);
+        "SceneUnlockGuideController", HubMoment::Leftovers::MustBeClosed, ArePanelsReady, PanelType::ZonePanel);
     if (isDeferred) Log::Info("{}onboarding 链完成，执行暂存的场景解锁引导", LogPrefix);
 
     if (!pushHandler || !pushHandler->HasPending() || !ArePanelsReady()) co_return;
