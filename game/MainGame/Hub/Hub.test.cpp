@@ -7,6 +7,7 @@
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Map/ZonePanel.h"
 #include "MainGame/Profile/UserDataService.h"
+#include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Tasks/TaskDataCache.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -97,13 +98,19 @@ TEST(Hub, OpensTheTabThatTheLastSceneAsksFor) {
     EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
 }
 
-TEST(Hub, TheDoorOpensOnAWholeTown) {
+static TaskOf<bool> AskSlowServer() {
+    co_await Seconds(5);
+    co_return false;
+}
+
+TEST(Hub, TheDoorOpensOnAWholeTownWhateverStoryMayBeDue) {
     GameStage stage;
     stage.LogInAs(Returning);
+    StoryTriggerQueue::Current().Request({.storyId = "one of many", .evaluateGate = AskSlowServer});
     const auto opened = [&] { return stage.log.Count(Severity::Info, "准备隐藏加载页"); };
     const size_t before = opened();
     SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
-    stage.Await("the door opens", [&] { return opened() > before; });
+    stage.Await("the door opens", [&] { return opened() > before; }, 1.5);
     EXPECT_TRUE(stage.Has("meadow"));
 }
 

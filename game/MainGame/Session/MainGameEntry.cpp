@@ -297,10 +297,11 @@ Task MainGameEntry::MarkReadyWithPictures() {
     const auto visit = Backstage::Enter();
     const auto hasPictures = [this, isCutscene = orchestrator->IsCutsceneOnItsWay()] {
         if (isCutscene) return !orchestrator->IsCutsceneOnItsWay();
-        if (!HubMoment::IsStoryPlaying()) return StoryTriggerQueue::Current().IsIdle() && HubMoment::IsHubWhole();
+        if (!HubMoment::IsStoryPlaying()) return HubMoment::IsHubWhole();
         const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
         return story && story->node.Active() && !story->IsPlayingAnimation();
     };
+    co_await LaterFrame();  // a story that asks nobody has its turn by then
     co_await Until(hasPictures, LongestWaitForPictures);
     MarkSceneReady();
 }
