@@ -129,8 +129,9 @@ void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
     IsBehindDoor() ? void(opening = Start(TellOnceDoorIsOpen(signal))) : TellLine(signal);
 }
 
-// Its place is what the door to a scene opens on.
+// Its place is what the door to a scene opens on, or the scene, which is dark already.
 Task StoryDialogPanel::TellOnceDoorIsOpen(StoryLinePresentedSignal signal) {
+    shade->SetAlpha(1);
     UpdateBackground(signal.Line.Tags);
     co_await Until([] { return !IsBehindDoor(); });
     TellLine(signal);
