@@ -75,14 +75,14 @@ void FollowTasks(World& world, Player& player) {
 }
 
 // Who is no longer in the tables is out of town: nobody sees him, and he comes back as he was with his row.
-void FollowPeople(const World& world, Player& player) {
+void FollowPeople(World& world, Player& player) {
     std::vector<Relation> known = std::exchange(player.relations, {});
     std::ranges::move(std::exchange(player.away, {}), std::back_inserter(known));
     for (Relation& relation : known) {
         const bool isHere(Character(world, relation));
-        if (!isHere) CallOff(player, relation);
         (isHere ? player.relations : player.away).push_back(std::move(relation));
     }
+    for (Relation& relation : player.away) CallOff(world, player, relation);
 }
 
 // An answer keeps its id when others come or go above it. If it is gone, the one in its place counts as given: an

@@ -22,7 +22,7 @@ void LoseDownline(World& world, Player& player) {
         if (relation.status == Relation::Downline && (!lost || (IsBusy(player, *lost) && !IsBusy(player, relation))))
             lost = &relation;
     if (!lost) return;
-    CallOff(player, *lost);
+    CallOff(world, player, *lost);
     const int intimacy = std::exchange(lost->metric, 50);
     lost->status = Relation::Customer;
     world.Tell(player, "FRIEND_DOWNGRADED",
@@ -57,13 +57,6 @@ void PassLife(World& world, Player& player) {
 }
 
 }  // namespace
-
-void CallOff(Player& player, const Relation& relation) {
-    std::erase_if(player.dispatches, [&](const Dispatch& dispatch) { return dispatch.relationId == relation.id; });
-    for (const Training& training : player.trainings)
-        if (training.relationId == relation.id) Give(player, training.itemCode, 1);
-    std::erase_if(player.trainings, [&](const Training& training) { return training.relationId == relation.id; });
-}
 
 Count WeakSeconds(const World& world, const Player& player) {
     return std::clamp<Count>(world.Now() - player.lifeExpiresAt, 0, std::numeric_limits<std::int32_t>::max());

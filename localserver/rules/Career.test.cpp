@@ -63,10 +63,11 @@ struct Career : testing::Test {
         Wait(time);
         return Post(PathOf(member) + "/dispatch/" + id + "/claim");
     }
-    json::value Train(std::string_view member) {
-        return Post(
-            "/game/friend/train",
-            {{"relationId", Person(member).at("relationId")}, {"itemCode", "02201"}, {"topicId", 1}, {"videoId", 1}});
+    json::object Lesson(std::string_view member, std::string_view book = "02201") {
+        return {{"relationId", Person(member).at("relationId")}, {"itemCode", book}, {"topicId", 1}, {"videoId", 1}};
+    }
+    json::value Train(std::string_view member, std::string_view book = "02201") {
+        return Post("/game/friend/train", Lesson(member, book));
     }
 };
 
@@ -190,19 +191,31 @@ TEST_F(Career, NoTwoFriendsAskTheSameOnOneDay) {
     EXPECT_EQ(questions.size(), topics.as_array().size());
 }
 
-TEST_F(Career, AWeakPlayerLosesTheIdleFirstAndKeepsNothingThatCannotEnd) {
+TEST_F(Career, AWeakPlayerLosesTheIdleFirstAndKeepsWhatTheOthersHaveBrought) {
     Enter(Rich);
-    Send("zsf", 3h);
-    const auto books = Owned("02201");
-    Train("zsf");
+    Post(PathOf("jmy") + "/convert");
+    const auto books = Owned("02202"), plans = Owned("02302");
+    Train("zsf", "02202");
+    Send("ltc", 3h);
     Wait(50h);
-    EXPECT_EQ(Person("ltc").at("status"), 1);
+    EXPECT_EQ(Person("jmy").at("status"), 1);
     EXPECT_EQ(Get("/game/friend/dispatch/active").as_array().size(), 1u);
-    Wait(24h);
-    EXPECT_EQ(Person("zsf").at("status"), 1);
+    Wait(48h);
+    EXPECT_EQ(Person("ltc").at("status"), 1);
     EXPECT_EQ(Get("/game/friend/dispatch/active"), json::array());
     EXPECT_EQ(Get("/game/friend/training/active"), json::array());
-    EXPECT_EQ(Owned("02201"), books);
+    EXPECT_EQ(Owned("02202"), books);
+    EXPECT_GT(Owned("02302"), plans) << "he had long been back with them";
+}
+
+TEST_F(Career, NobodyIsInTwoPlacesAtOnce) {
+    Enter(Rich);
+    Train("ltc");
+    EXPECT_EQ(Refusal(PathOf("ltc") + "/dispatch", {{"dispatchDuration", 60}}), "TrainingMessages.ALREADY_TRAINING");
+    Send("zsf", 3h);
+    EXPECT_EQ(Refusal("/game/friend/train", Lesson("zsf")), "DispatchMessages.NOT_FINISHED");
+    Wait(3h);
+    Train("zsf");
 }
 
 TEST_F(Career, WeaknessStaysWithinWhatTheGameCanRead) {
@@ -351,7 +364,7 @@ TEST_F(Career, EquipmentDoesWhatItSays) {
     EXPECT_EQ(Profile("lifeMax"), 24 * 3600 + 30 * 60);
     EXPECT_EQ(Profile("iq").to_number<int>(), 3 * 14 + 3);
     EXPECT_EQ(Train("zsf").at("durationSeconds"), 7 * 60);
-    EXPECT_EQ(Send("zsf", 3h).at("dispatchDuration"), 10800 * 97 / 100);
+    EXPECT_EQ(Send("ltc", 3h).at("dispatchDuration"), 10800 * 97 / 100);
     const json::value prospects = Get("/game/friend/dispatch/active").at(0).at("rewards");
     EXPECT_EQ(Where(prospects, "itemCode", "03302").at("max"), 124);
     EXPECT_GT(Where(prospects, "itemCode", "02201").at("chancePercent").as_int64(), 60);

@@ -92,9 +92,9 @@ void DeliverMails(World& world, Player& player);
 
 void RecoverEnergy(const World& world, Player& player);
 void RaiseRank(const World& world, Player& player);
-// Only members can bring a dispatch or a training to its end, so both are called off when one leaves; the material
-// comes back.
-void CallOff(Player& player, const Relation& relation);
+// Only members can bring a dispatch or a training to its end, so both are called off when one leaves. What a finished
+// dispatch has brought is the player's, and the material of a training comes back.
+void CallOff(World& world, Player& player, Relation& member);
 void FinishTrainings(World& world, Player& player);
 void FinishDispatches(World& world, Player& player);
 

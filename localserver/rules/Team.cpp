@@ -45,14 +45,15 @@ struct Prospect {
     Count chance, least, most;  // the chance in per cent
 };
 
-std::vector<Prospect> Prospects(const Call& call, const Dispatch& dispatch, const Relation& member) {
-    const Bonuses bonuses = BonusesOf(call.world, call.player);
+std::vector<Prospect> Prospects(const World& world, const Player& player, const Dispatch& dispatch,
+                                const Relation& member) {
+    const Bonuses bonuses = BonusesOf(world, player);
     const auto share = [&](Count whole) { return whole * std::min(dispatch.asked, FullDispatch) / FullDispatch; };
     std::vector<Prospect> prospects;
     // D takes a member who has been trained.
     if (const Count d = share(DPerStar * member.starLevel); d > 0 && member.trainings > 0)
         prospects.push_back({item::D, 100, d, d});
-    for (const Row& row : call.world.tables.Rows("DispatchRewards")) {
+    for (const Row& row : world.tables.Rows("DispatchRewards")) {
         const Count more = row.Text("ItemCode") == item::Coin ? bonuses.dispatchCoinPercent : 0;
         const Count chance = share(std::min<Count>(100, Raised(row.Integer("Chance"), bonuses.dispatchChancePercent)));
         if (chance > 0)
@@ -69,7 +70,7 @@ json::value Active(Call& call) {
             if (relation.id != dispatch.relationId) continue;
             json::object view = View(call.world, dispatch, relation);
             json::array& rewards = view["rewards"].emplace_array();
-            for (const Prospect& prospect : Prospects(call, dispatch, relation))
+            for (const Prospect& prospect : Prospects(call.world, call.player, dispatch, relation))
                 rewards.push_back({{"itemCode", prospect.itemCode},
                                    {"itemName", NameOf(call.world, prospect.itemCode)},
                                    {"iconUrl", ""},
@@ -88,6 +89,8 @@ json::value SendOut(Call& call) {
     if (seconds < 60 || seconds > 86400) throw Refusal{"DispatchMessages.DURATION_INVALID"};
     for (const Dispatch& dispatch : call.player.dispatches)
         if (dispatch.relationId == relation.id) throw Refusal{"DispatchMessages.ALREADY_OUT"};
+    for (const Training& training : call.player.trainings)
+        if (training.relationId == relation.id) throw Refusal{"TrainingMessages.ALREADY_TRAINING"};
     Dispatch& dispatch = call.player.dispatches.emplace_back();
     dispatch.id = "d" + std::to_string(++call.world.state.lastId);
     dispatch.relationId = relation.id;
@@ -98,37 +101,28 @@ json::value SendOut(Call& call) {
     return View(call.world, dispatch, relation);
 }
 
-json::value Claim(Call& call) {
-    Player& player = call.player;
-    Relation& relation = MemberOf(call);
-    const auto dispatch = std::find_if(player.dispatches.begin(), player.dispatches.end(), [&](const Dispatch& one) {
-        return one.id == call.Text("dispatchId") && one.relationId == relation.id;
-    });
-    if (dispatch == player.dispatches.end()) throw Refusal{"DispatchMessages.DISPATCH_NOT_FOUND"};
-    if (dispatch->finishesAt > call.world.Now()) throw Refusal{"DispatchMessages.NOT_FINISHED"};
-    const std::vector<Prospect> prospects = Prospects(call, *dispatch, relation);
-    player.dispatches.erase(dispatch);
-
+// What a finished dispatch brings is decided now and belongs to the player. Says it as the game is told.
+json::value BringHome(World& world, Player& player, Relation& relation, const Dispatch& dispatch) {
     // The game shows the resolved items as all that there is, so D and wealth stand among them.
     json::array items, resolved;
     const auto show = [&](const std::string& code, Count quantity, bool isCertain) {
         resolved.push_back({{"itemCode", code},
-                            {"itemName", NameOf(call.world, code)},
+                            {"itemName", NameOf(world, code)},
                             {"iconUrl", ""},
                             {"quantity", quantity},
                             {"isGuaranteedReward", isCertain}});
     };
     int d = 0;
-    for (const auto& [code, chance, least, most] : prospects) {
-        if (Random(call.world, 100) >= chance) continue;
-        const Count quantity = least + Random(call.world, most - least + 1);
+    for (const auto& [code, chance, least, most] : Prospects(world, player, dispatch, relation)) {
+        if (Random(world, 100) >= chance) continue;
+        const Count quantity = least + Random(world, most - least + 1);
         show(code, quantity, chance >= 100);
         if (code == item::D) {
             d += static_cast<int>(quantity);
             continue;
         }
         Give(player, code, quantity);
-        items.push_back({{"itemCode", code}, {"itemName", NameOf(call.world, code)}, {"quantity", quantity}});
+        items.push_back({{"itemCode", code}, {"itemName", NameOf(world, code)}, {"quantity", quantity}});
     }
     relation.pendingD += d;
     relation.monthlyD += d;
@@ -137,10 +131,10 @@ json::value Claim(Call& call) {
     const Count wealthBefore = Owned(player, item::Wealth), pairs = Collide(player);
     const Count wealth = Owned(player, item::Wealth) - wealthBefore;
     if (wealth > 0) show(item::Wealth, wealth, true);
-    Happened(call.world, player, {.event = "evt.dispatch.claimed", .friendCode = relation.friendCode});
-    return {{"dispatchId", call.Text("dispatchId")},
+    Happened(world, player, {.event = "evt.dispatch.claimed", .friendCode = relation.friendCode});
+    return {{"dispatchId", dispatch.id},
             {"relationId", std::to_string(relation.id)},
-            {"friendId", call.world.tables.Find("Friends", "FriendCode", relation.friendCode).Text("FriendID")},
+            {"friendId", world.tables.Find("Friends", "FriendCode", relation.friendCode).Text("FriendID")},
             {"dCount", d},
             {"pairEliminatedCount", pairs},
             {"goldWealthAdded", wealth},
@@ -153,8 +147,21 @@ json::value Claim(Call& call) {
             {"claimedItems", std::move(items)},
             {"rewards", {{"resolvedItems", resolved}}},
             {"resolvedItems", resolved},
-            {"claimedAt", Moment(call.world.Now())},
+            {"claimedAt", Moment(world.Now())},
             {"playerGoldWealth", Owned(player, item::Wealth)}};
+}
+
+json::value Claim(Call& call) {
+    Player& player = call.player;
+    Relation& relation = MemberOf(call);
+    const auto dispatch = std::find_if(player.dispatches.begin(), player.dispatches.end(), [&](const Dispatch& one) {
+        return one.id == call.Text("dispatchId") && one.relationId == relation.id;
+    });
+    if (dispatch == player.dispatches.end()) throw Refusal{"DispatchMessages.DISPATCH_NOT_FOUND"};
+    if (dispatch->finishesAt > call.world.Now()) throw Refusal{"DispatchMessages.NOT_FINISHED"};
+    json::value brought = BringHome(call.world, player, relation, *dispatch);
+    player.dispatches.erase(dispatch);
+    return brought;
 }
 
 json::value PromoteStar(Call& call) {
@@ -193,6 +200,16 @@ void RaiseRank(const World& world, Player& player) {
         player.worldLevel = static_cast<int>(rank.Integer("WorldLevel"));
         player.rank = rank.Text("Code");
     }
+}
+
+void CallOff(World& world, Player& player, Relation& member) {
+    const auto isHis = [&](const auto& absence) { return absence.relationId == member.id; };
+    for (const Dispatch& dispatch : player.dispatches)
+        if (isHis(dispatch) && dispatch.finishesAt <= world.Now()) BringHome(world, player, member, dispatch);
+    std::erase_if(player.dispatches, isHis);
+    for (const Training& training : player.trainings)
+        if (isHis(training)) Give(player, training.itemCode, 1);
+    std::erase_if(player.trainings, isHis);
 }
 
 void FinishDispatches(World& world, Player& player) {
