@@ -58,7 +58,6 @@ public:
 
     // ---- The first visit
     ConfigLink<OnboardingChainSO> onboardingChain;
-    ConfigLink<GuidanceTaskSO> firstSaleTask;  // follows the chain
     void ShowRetryPopup() { ShowErrorAndExitPopup("甜品店数据请求失败，请返回主场景重试。"); }
 
     // ---- For developers
@@ -68,7 +67,7 @@ public:
     void Debug_ClearAllCustomers() { floor.ClearCustomers(); }
     void Debug_ToggleGameAvailable() { floor.SetGameAvailable(!floor.GameAvailable()); }
 
-    DESCRIBE(DessertShopManager, Component, config, autoSpawnCustomer, onboardingChain, firstSaleTask, returnToMainTask,
+    DESCRIBE(DessertShopManager, Component, config, autoSpawnCustomer, onboardingChain, returnToMainTask,
              returnToMainSortOrder, Debug_AddCoin100, Debug_LevelUp, Debug_FillAllStock, Debug_ClearAllCustomers,
              Debug_ToggleGameAvailable)
 

@@ -100,23 +100,19 @@ Task PlayFirstVisit(DessertShopManager& shop) {
     const auto chain = shop.onboardingChain.Get();
     TaskDataService& tasks = TaskDataService::Current();
     const bool knowsTasks = co_await tasks.AwaitSnapshot();
-    bool isFirst = false;
     if (!chain || chain->steps.empty()) {
         Log::Warning("[DessertShopManager] 未配置引导链路 onboardingChain，跳过");
     } else if (knowsTasks && tasks.MainTaskReached() > OnboardingTaskGateMaxSortOrder) {
         Log::Info("[DessertShopManager] 任务门拦截：主线任务 sortOrder>{}，跳过初遇引导链",
                   OnboardingTaskGateMaxSortOrder);
     } else {
-        isFirst = true;
         co_await DessertShopOnboardingRunner::RunChain(chain);
         Log::Info("[DessertShopManager] 新手剧情完成 -> 解锁场景并获得顾客");
     }
     // Also for who is past the story. Only the status opens the shop: the server would refuse every sale of one that it
     // holds locked.
     co_await DessertShopDataService::Current().Unlock().truth;
-    if (!shop.floor.GameAvailable()) co_return shop.ShowRetryPopup();
-    if (const auto guidance = shop.firstSaleTask.Get(); guidance && isFirst)
-        GuidanceRunner::Current().Start({.task = guidance});
+    if (!shop.floor.GameAvailable()) shop.ShowRetryPopup();
 }
 
 // ---- The first sale

@@ -14,7 +14,7 @@ namespace DessertShopOnboardingRunner {
 Task RunChain(std::shared_ptr<const OnboardingChainSO> chain);
 }  // namespace DessertShopOnboardingRunner
 
-// Who enters a shop that is still locked: the chain, unless he is past it, the unlocking and the way to his first sale.
+// Who enters a shop that is still locked: the chain, unless he is past it, and the unlocking.
 Task PlayFirstVisit(DessertShopManager& shop);
 
 // Takes over when a task's guidance arrives in the shop: points at the cooker that makes what the first customer
