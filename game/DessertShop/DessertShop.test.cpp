@@ -676,23 +676,16 @@ TEST(DessertShop, NoStepIsPromisedUntilTheNextOneIsKnown) {
     stage.Gone("txt_before");
 }
 
-TEST(DessertShop, TheExpansionAsksForPlansOfWhichTheBagKnowsTheCount) {
-    OpenShop stage(R"({"bag":{"02302":8}})");
-    stage.See("8/3");
-    const auto color = [&] { return stage["expandItems"].As<Control>().FaceLabel()->color; };
-    const Color enough = color();
-    stage.server.Delay("/item/get_inventory", 3s);
-    Expand(stage);
-    stage.See("5/6", 4);
-    EXPECT_NE(color(), enough) << "he lacks one";
-
-    stage.server.Refuse("/item/get_inventory", "", {.status = 503, .times = 100});
-    stage.Kill();
-    stage.Restart();
-    Enter(stage.Arrive());
-    stage.See("--/6");
-    stage.server.ForgetTroubles();
-    stage.See("5/6");
+TEST(DessertShop, AnExpansionWithoutAPriceInCoinsCanStillBeHad) {
+    OpenShop stage;
+    auto& shop = DessertShopDataCache::Current();
+    ManagementStatusModel status = shop.Status();
+    status.expansion->nextLevelCoinCost = 0;
+    shop.Apply(status);
+    shop.NotifyChanged();
+    stage.See("btn_expand/已满级");
+    stage.Gone("expandCoin").Tap("btn_expand").See("expandCoin");
+    EXPECT_EQ(stage.Shop("expansion"), 1);
 }
 
 TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {

@@ -1,7 +1,5 @@
 #include "DessertShop/View/DessertShopGamePanel.h"
 
-#include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ECGlobal.h"
@@ -70,8 +68,6 @@ void DessertShopGamePanel::OnEnterShop() {
     Hear(manager->OnLevelChanged, &Self::ShowLevel);
     Hear(manager->OnStatusRefreshed, &Self::ShowStatus);
     Hear(manager->icons.OnVisualDataReady, &Self::ShowIcons);
-    Hear(BagDataService::Current().CacheChanged, &Self::ShowPrices);
-    BagDataService::Current().EnsureLoaded();
     FriendDataService::Current().EnsureLoadedQuietly();  // who may come
     CommandSlots& growth = DessertShopDataService::Current().growth;
     Hear(growth.changed, &Self::ShowPrices);
@@ -200,15 +196,18 @@ void DessertShopGamePanel::ShowPrices() {
     const auto coins = static_cast<double>(manager->TotalCoins());
     const std::optional<double> upgradeCost = manager->NextUpgradeCost();
     upgradePrice->Show({.cost = upgradeCost ? General(*upgradeCost, SignificantDigits) : "",
+                        .isOffered = upgradeCost.has_value(),
                         .isKnown = status.basic.has_value(),
                         .isPresent = manager->KnowsPrices()});
 
     const ManagementStatusExpansion next = status.expansion.value_or(ManagementStatusExpansion());
     const double expandCost = next.nextLevelCoinCost.value_or(0);
-    expandPrice->Show({.cost = next.canExpand ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(expandCost)) : "",
+    const bool costs = next.canExpand && expandCost > 0;
+    expandPrice->Show({.cost = costs ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(expandCost)) : "",
+                       .isOffered = next.canExpand,
                        .isKnown = status.expansion.has_value(),
                        .isPresent = manager->KnowsPrices(),
-                       .isTooDear = next.canExpand && expandCost > coins});
+                       .isTooDear = costs && expandCost > coins});
     ShowExpansion(next);
 }
 
@@ -219,15 +218,6 @@ void DessertShopGamePanel::ShowExpansion(const ManagementStatusExpansion& next) 
     expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(knowsStep);
     expandAfterText->SetText(std::to_string(level + knowsStep));
-
-    expandItems->node.SetActive(next.canExpand && !next.nextLevelCostItems.empty());
-    if (!expandItems->node.Active()) return;
-    const ManagementCostItem& item = next.nextLevelCostItems.front();
-    const std::optional<int32_t> owned = BagDataService::Current().TryGetQty(item.itemCode);
-    expandItems->SetIcon(ItemCatalog::GetIcon(item.itemCode));
-    expandItems->SetText(Format("{0}/{1}", owned ? std::to_string(*owned) : "--", item.quantity));
-    expandItems->textColor = expandPrice->ColorOf(owned && *owned < item.quantity);  // also after a wait
-    expandItems->FaceLabel()->SetColor(expandItems->textColor);
 }
 
 void DessertShopGamePanel::ShowCookers() {

@@ -22,8 +22,8 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, vacancies, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
-             expandAfterText, expandItems, rewardBadge, furnishings, doorSign, confetti, LevelUp, Expand,
-             OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
+             expandAfterText, rewardBadge, furnishings, doorSign, confetti, LevelUp, Expand, OpenUpgradePanel,
+             OpenNotes, BackToMain, SwingSign)
 
 protected:
     void OnStart() override;
@@ -82,7 +82,6 @@ private:
     Ref<Label> expandBeforeText, expandAfterText;
     Ref<PriceTag> upgradePrice, expandPrice;
     Ref<Button> doorSign;
-    Ref<Control> expandItems;
     Ref<Badge> rewardBadge;
     std::vector<Ref<Node>> furnishings;  // one more with each expansion
     Ref<Particles> confetti;

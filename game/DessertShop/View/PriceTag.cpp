@@ -14,10 +14,10 @@ void PriceTag::OnBuilt() {
 
 void PriceTag::Show(const Price& price) {
     Button& button = *node.Get<Button>();
-    const bool isOffered = !price.isKnown || !price.cost.empty(), isPresent = price.isKnown && price.isPresent;
-    text->SetText(!price.isKnown ? "--" : isOffered ? price.cost : GetText("已满级"));
-    text->SetColor(ColorOf(price.isTooDear));
-    coin->SetActive(isOffered);
+    const bool isOffered = !price.isKnown || price.isOffered, isPresent = price.isKnown && price.isPresent;
+    text->SetText(!price.isKnown ? "--" : price.cost.empty() ? GetText("已满级") : price.cost);
+    text->SetColor(price.isTooDear ? ExpandCostInsufficientColor : color);
+    coin->SetActive(!price.isKnown || !price.cost.empty());
     waits->SetActive(price.isKnown && isOffered && !isPresent);
     button.SetInteractable(isOffered);
     button.SetSprites(isPresent ? sprite : button.disabledSprite, isPresent ? pressedSprite : "",

@@ -13,7 +13,8 @@ namespace DessertShop {
 using namespace MainGame;
 
 struct Price {
-    std::string cost;        // none at the highest level
+    std::string cost;        // none: "已满级"
+    bool isOffered = false;  // there is a next level
     bool isKnown = false;    // else a tap asks for it
     bool isPresent = false;  // else it is the last one, and the next is on its way
     bool isTooDear = false;
@@ -23,7 +24,6 @@ struct Price {
 class PriceTag : public Component {
 public:
     void Show(const Price& price);
-    Color ColorOf(bool isTooDear) const { return isTooDear ? ExpandCostInsufficientColor : color; }
 
     DESCRIBE(PriceTag, Component, text, coin, waits)
 
