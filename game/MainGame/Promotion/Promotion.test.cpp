@@ -454,6 +454,12 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "晋升失败，请稍后重试"), 0);
 
     EXPECT_EQ(reopen([](auto& rich) { --rich.starLevel, EarnNextStar(rich); }), "btn_submit ");
+    stage.server.Delay("/game/star/promotion/progress", 5s);
+    stage.Tap("btn_submit").SeeToast("晋升成功");
+    EXPECT_FALSE(stage["btn_submit"].Interactable()) << "the next star's conditions are still on their way";
+    stage.See("starsNow/4");
+
+    EXPECT_EQ(reopen([](auto& rich) { --rich.starLevel, EarnNextStar(rich); }), "btn_submit ");
     stage.server.Cut("/game/star/promote");
     const int star = stage.Account()["starLevel"].To<int>().value_or(0);
     stage.Tap("btn_submit").SeeToast("晋升成功");
