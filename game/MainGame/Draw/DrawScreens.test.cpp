@@ -107,8 +107,13 @@ TEST(DrawPanel, ShowsTheTicketOfAnAdvertWhoseReportWasLost) {
     stage.frameSeconds = 0.1;
     stage.LogInAs(Rich).Open("GateOfOpportunityDraw");
     stage.server.Cut("/game/activity/report-ad");
+    stage.server.Refuse("/game/activity/report-ad", "", {.status = 503, .times = 1000});
     stage.Tap("task3/btn_go").See("MiniGameAdPopupWindow");
-    stage.Gone("MiniGameAdPopupWindow", 60).See("ItemObtainedWindow", 3);
+    stage.Gone("MiniGameAdPopupWindow", 60).See("task3/btn_go/waiting");
+    stage.Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
+    stage.Open("GateOfOpportunityDraw").See("task3/btn_go/waiting");
+    stage.server.ForgetTroubles();
+    stage.See("ItemObtainedWindow", 20);
     EXPECT_EQ(stage.Owned(Ticket), 1000);
 }
 

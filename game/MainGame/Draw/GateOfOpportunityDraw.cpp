@@ -203,6 +203,7 @@ void GateOfOpportunityDrawPanel::RefreshAdvertTask(const ActivityStatusModel* st
     task3Progress->SetValue(static_cast<float>(seen) / static_cast<float>(needed));
     task3ProgressText->SetText(isOn ? Format("{0}/{1}", seen, needed) : "--");
     task3Button->SetInteractable(isOn && status->todayRemainingAds > 0 && !busy);
+    if (const auto advert = Gate().PendingAdEventId()) WaitsFor(*task3Button, Gate().adReports, *advert);
 }
 
 void GateOfOpportunityDrawPanel::SetDrawBusy(bool value) {
