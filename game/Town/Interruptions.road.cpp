@@ -91,8 +91,9 @@ public:
 
     explicit Judge(Player& player) : player(player) {
         player.App().phases.layout.Add({this, &Judge::Look});
-        // What goes with its scene has not been read.
-        player.App().scenes.unloaded.Add({this, [this](const std::string&) { told.clear(); }});
+        // What waits goes with its scene.
+        player.App().scenes.unloaded.Add(
+            {this, [this](const std::string&) { droppable.insert(owed.begin(), owed.end()); }});
     }
 
     // To tell him once.
@@ -124,7 +125,8 @@ public:
     int Sights() const { return sights; }  // things that have wanted his attention
 
     void Conclude() {
-        for (const std::string& words : owed) Complain("never told: " + words);
+        for (const std::string& words : owed)
+            if (!droppable.contains(words)) Complain("never told: " + words);
         for (const auto& tale : tales)
             if (!tale->isOver) Complain("a story was neither told nor dropped: " + tale->storyId);
     }
@@ -191,6 +193,7 @@ private:
     std::map<std::string, int> complaints;
     std::multiset<std::string> owed;
     std::set<std::string> known;  // all that he has ever been owed
+    std::set<std::string> droppable;
     std::vector<std::shared_ptr<Tale>> tales;
     double hadAWayAt = player.Now(), looksForAWayAt = 0;
 };

@@ -49,8 +49,7 @@ std::string ExplainFailure(const RequestResult<UseConsumableResultModel>& used) 
     Log::Warning("[ItemUseWindow] 使用消耗品失败: err={}", used.errorMessage);
     SelectionsWindow::Open({.Title = GetText("使用失败"),
                             .Description = ItemUseWindow::FailureText(used.errorMessage),
-                            .Options = {{GetText("确定"), {&BagDataService::Current(), DismissFailure}}}},
-                           {.outlivesScene = true});
+                            .Options = {{GetText("确定"), {&BagDataService::Current(), DismissFailure}}}});
     return "";
 }
 

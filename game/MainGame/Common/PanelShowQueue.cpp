@@ -50,8 +50,7 @@ void PanelShowQueue::Dispose() {
 
 void PanelShowQueue::Enqueue(const PanelName& panel, PanelData data, const PanelShowOptions& options) {
     if (panel.key.empty()) return Log::Warning("[PanelShowQueue] Enqueue: panelKey 为空，已忽略");
-    const Request request{panel.key,        std::move(data),       options.asWindow,
-                          options.priority, options.outlivesScene, options.cannotWait};
+    const Request request{panel.key, std::move(data), options.asWindow, options.priority, options.cannotWait};
     if (options.preempt && IsHead(panel.key)) {
         Log::Info("[PanelShowQueue] 抢占刷新当前队首 '{}'（同面板新参数）。", panel.key);
         head = request;
@@ -167,25 +166,12 @@ void PanelShowQueue::AdvanceAfterHead(const std::string& panelKey) {
 }
 
 void PanelShowQueue::OnPanelVisibilityChanged(const std::string& panelKey, bool isVisible) {
-    if (isVisible || !IsHead(panelKey)) return;
-    UIManager::Instance()->IsClearingLayers() ? SweepHead() : AdvanceAfterHead(panelKey);
-}
-
-// ---- A change of scenes
-
-// The player has not closed it.
-void PanelShowQueue::SweepHead() {
-    Request swept = *std::exchange(head, {});
-    turn.reset();
-    if (swept.OutlivesScene) queue.insert(queue.begin(), std::move(swept));
-    TryShowNext();
+    if (!isVisible && IsHead(panelKey)) AdvanceAfterHead(panelKey);
 }
 
 void PanelShowQueue::OnSceneUnloaded(const std::string&) {
-    if (const auto dropped = std::erase_if(queue, [](const Request& request) { return !request.OutlivesScene; }))
-        Log::Info("[PanelShowQueue] 场景卸载，清空 {} 条待显示弹窗。", dropped);
-    if (head && !Panels::IsPresent(head->PanelKey)) return SweepHead();  // it still loads
-    TryShowNext();
+    if (!queue.empty()) Log::Info("[PanelShowQueue] 场景卸载，清空 {} 条待显示弹窗。", queue.size());
+    Clear();
 }
 
 }  // namespace MainGame

@@ -16,11 +16,9 @@ enum class PanelShowPriority : int32_t { Low = 0, Normal = 100, High = 200, Crit
 // How a pop-up takes its turn.
 struct PanelShowOptions {
     PanelShowPriority priority = PanelShowPriority::Normal;
-    bool asWindow = true;  // off: as its screen says, which may be a page
-    bool showNow = false;  // before all that wait
-    bool preempt = false;  // closes the one on the screen too, or gives it the new data if it is the same panel
-    // For what is said only once: it waits for the next scene, also when a change of scenes takes it off the screen.
-    bool outlivesScene = false;
+    bool asWindow = true;     // off: as its screen says, which may be a page
+    bool showNow = false;     // before all that wait
+    bool preempt = false;     // closes the one on the screen too, or gives it the new data if it is the same panel
     bool cannotWait = false;  // nothing goes on without its answer, so it does not ask the gate
 };
 
@@ -30,7 +28,7 @@ void LoadQueued(const PanelName& panel, PanelData data = {}, const PanelShowOpti
 
 // Shows modal pop-ups one at a time, by priority and then by arrival, and only while the gate allows and nothing else
 // has the player's attention. The next one comes when the one before it is closed, by whomever. What waits when a scene
-// goes is dropped, unless it outlives its scene.
+// goes is dropped.
 class PanelShowQueue : public Object {
 public:
     static constexpr size_t WarnThreshold = 16;
@@ -55,7 +53,7 @@ private:
         PanelData Data;
         bool AsWindow;
         PanelShowPriority Priority;
-        bool OutlivesScene, CannotWait;
+        bool CannotWait;
     };
 
     void TryShowNext();
@@ -67,7 +65,6 @@ private:
     std::vector<Request>::iterator Next();
     bool IsHead(const std::string& panelKey) const { return head && head->PanelKey == panelKey; }
     void AdvanceAfterHead(const std::string& panelKey);
-    void SweepHead();
     void OnPanelVisibilityChanged(const std::string& panelKey, bool isVisible);
     void OnSceneUnloaded(const std::string&);
 

@@ -1,6 +1,5 @@
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Common/Toolkit.test.h"
-#include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Tips/FloatingTip.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 
@@ -65,29 +64,13 @@ TEST(PanelShowQueue, WaitsForTheGateAndForgetsWhatWaitedWithTheScene) {
     EXPECT_EQ(stage.log.Count(Severity::Info, "清空 2 条待显示弹窗"), 1u);
     Say("d");
     EXPECT_EQ(ReadAll(stage), "d");
-}
 
-TEST(PanelShowQueue, WhatIsSaidOnlyOnceIsThereInTheNextSceneButNotForTheNextPlayer) {
-    ToolkitStage stage;
     const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
-    Say("a", {.outlivesScene = true});  // is on the screen when the scene goes
-    Say("b");
-    Say("c", {.outlivesScene = true});
-    ChangeScene(stage);
-    EXPECT_EQ(ReadAll(stage), "ac");
-
-    RareItemObtainPresenter::Present({{.ItemCode = "03302", .Quantity = 500}});
-    ChangeScene(stage);
-    stage.Tap("ItemObtainedWindow/收下").Gone("ItemObtainedWindow");
-
-    LoadQueued(PanelType::DIntroPanel, {}, {.outlivesScene = true});  // still loads
+    LoadQueued(PanelType::DIntroPanel);
     ChangeScene(stage);
     slow->done = true;
-    stage.See("DIntroPanel");
-    stage.queue->Clear();  // as a logout does
-    ChangeScene(stage);
     stage.Run(1);
-    EXPECT_FALSE(stage.Has("DIntroPanel"));
+    EXPECT_FALSE(stage.Has("DIntroPanel")) << "it still loaded when its scene went";
 }
 
 TEST(PanelShowQueue, ComesWhenNothingElseHasThePlayersAttentionAndAQuestionDoesNotAskTheGate) {

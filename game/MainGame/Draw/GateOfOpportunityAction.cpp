@@ -240,8 +240,7 @@ Task GateOfOpportunityActionPanel::Redeem(Ref<Self> panel, SrRedeemRequirement c
         if (panel) panel->serverOverrides.erase(card.friendCode);
         const bool isNamed = unlocked.data && !unlocked.data->friendCode.empty();
         LoadQueued(PanelType::GetClientWindow,
-                   GetClientWindowContext{isNamed ? unlocked.data->friendCode : card.friendCode},
-                   {.outlivesScene = true});
+                   GetClientWindowContext{isNamed ? unlocked.data->friendCode : card.friendCode});
     }
     if (panel) panel->shown.DrawSoon();
 }

@@ -29,8 +29,7 @@ bool IsGift(const InventoryItemModel& row) {
 void ShowGain(const FriendViewData& receiver, const SendGiftResult& gift) {
     FriendScreenEvents::Current().OnGiftSent(receiver.relationId);
     LoadQueued(PanelType::FavorabilityChangeWindow,
-               FavorabilityChangeParam{receiver.displayName, gift.metricField, gift.appliedDelta},
-               {.outlivesScene = true});
+               FavorabilityChangeParam{receiver.displayName, gift.metricField, gift.appliedDelta});
 }
 
 }  // namespace

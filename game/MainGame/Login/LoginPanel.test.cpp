@@ -1,6 +1,7 @@
 #include "MainGame/Login/LoginPanel.h"
 
 #include "GameStage/GameStage.h"
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Login/UserAgreementLocalStore.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -9,6 +10,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "device/TestDevice.h"
 #include "ui/Interface.h"
@@ -218,6 +220,23 @@ TEST_F(Login, ComesBackWhenTheServerNoLongerKnowsThePlayer) {
     EXPECT_NE(Dialog().find("登录已失效"), std::string::npos) << Dialog();
     Answer();
     EXPECT_EQ(Session().RefreshTokenValue(), "");
+}
+
+TEST_F(Login, AsksAgainInTheNextSceneWhenTheLoginLapsesWhileTheSceneChanges) {
+    stage.server.ApproveLogins(true);
+    for (const char* scene : {"MainScene", "咖啡厅"}) {
+        SCOPED_TRACE(scene);
+        stage.LogInAs(Returning);
+        stage.server.MoveClock(24h * 365);
+        auto* scenes = SceneTransitionManager::Instance();
+        scenes->LoadSceneAsync(scene, SceneTransitionAnimations::Fade);
+        stage.App().Start(Session().RefreshToken());
+        stage.Await("the question", [] { return PanelShowQueue::Instance()->Count() == 1; });
+        stage.Await("the next scene", [scenes] { return !scenes->IsLoading(); });
+        EXPECT_NE(Dialog().find("登录已失效"), std::string::npos) << Dialog();
+        Answer();
+        stage.See("LoginPanel");
+    }
 }
 
 TEST_F(Login, SurvivesABadLine) {

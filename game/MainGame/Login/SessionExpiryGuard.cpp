@@ -38,7 +38,7 @@ void SessionExpiryGuard::Ask() {
     SelectionsWindow::Open({.Title = GetText("登录已失效，请重新登录"),
                             .Description = GetText("你的进度已经保存在小镇里，重新登录就能继续。"),
                             .Options = {{GetText("返回登录"), {this, &SessionExpiryGuard::ReturnToLogin}}}},
-                           {.preempt = true, .outlivesScene = true, .cannotWait = true});
+                           {.preempt = true, .cannotWait = true});
 }
 
 void SessionExpiryGuard::ReturnToLogin() {

@@ -236,8 +236,7 @@ static void TellOfBattle(int32_t relationId, const RequestResult<FriendConvertUn
     LoadQueued(PanelType::GetClientWindow,
                GetClientWindowContext{.CharacterCode = relation ? relation->friendId : "",
                                       .Identity = static_cast<CharacterIdentity>(answer.data->toStatus),
-                                      .WonRelationId = relationId},
-               {.outlivesScene = true});
+                                      .WonRelationId = relationId});
 }
 
 void PromoteBattlePanel::DoConvert() {

@@ -63,8 +63,7 @@ void ModalPushPresenter::ShowOfflineIncomeWindow(double income) {
         PanelType::SelectionsWindow,
         SelectionsWindowContext{.Title = GetText("离线收益"),
                                 .Description = Fill(GetText("离线期间共产生 {{coin}} 金币收益"), {{"coin", coins}}),
-                                .Options = {{GetText("关闭"), {this, [] {}}}}},
-        {.outlivesScene = true});
+                                .Options = {{GetText("关闭"), {this, [] {}}}}});
     Log::Info("{}已弹出离线收益窗口: +{} 商券", LogPrefix, coins);
 }
 
@@ -147,7 +146,7 @@ Task ModalPushPresenter::FetchIdentityFromDownlines(int32_t relationId, TrainFin
 }
 
 void ModalPushPresenter::ShowTipWindow(const TrainFinishTipParam& tip, std::optional<int32_t> relationId) const {
-    LoadQueued(PanelType::TrainFinishTipWindow, tip, {.outlivesScene = true});
+    LoadQueued(PanelType::TrainFinishTipWindow, tip);
     Log::Info("{}已入队培训完成提示窗（PanelShowQueue）: isSelf={}, relationId={}, IQ+{}, EQ+{}, AQ+{}", LogPrefix,
               TrueOrFalse(tip.IsPlayer), Said(relationId, "<null>"), tip.IqGain, tip.EqGain, tip.AqGain);
 }

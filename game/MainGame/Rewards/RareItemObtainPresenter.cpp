@@ -15,7 +15,7 @@ static int EnqueueRareRounds(PanelShowQueue& queue, const RareItemObtainPresente
     for (const ItemObtainedEntry& entry : entries) {
         if (!RareItemObtainPresenter::NeedsShow(entry.ItemCode)) continue;
         queue.Enqueue(PanelType::GetRareItemWindow, GetRareItemContext{entry.ItemCode, entry.Quantity},
-                      {.priority = PanelShowPriority::High, .outlivesScene = true});
+                      {.priority = PanelShowPriority::High});
         ++rounds;
     }
     return rounds;
@@ -30,7 +30,7 @@ void RareItemObtainPresenter::Present(const Entries& entries) {
         Log::Warning("[RareItemObtainPresenter] PanelShowQueue 未初始化，直接显示获得列表（跳过稀有物品演出）");
         if (!UIManager::Instance()) return Log::Warning("[RareItemObtainPresenter] UIManager 未就绪，跳过获得列表显示");
     }
-    LoadQueued(PanelType::ItemObtainedWindow, ItemObtainedContext{entries}, {.outlivesScene = true});
+    LoadQueued(PanelType::ItemObtainedWindow, ItemObtainedContext{entries});
 }
 
 void RareItemObtainPresenter::PresentThenShow(const Entries& entries, const PanelName& followUpPanel,
@@ -47,7 +47,7 @@ void RareItemObtainPresenter::PresentThenShow(const Entries& entries, const Pane
         if (!UIManager::Instance())
             return Log::Warning("[RareItemObtainPresenter] UIManager 未就绪，跳过后续面板显示：{}", key);
     }
-    LoadQueued(followUpPanel, std::move(followUpData), {.outlivesScene = true});
+    LoadQueued(followUpPanel, std::move(followUpData));
 }
 
 int RareItemObtainPresenter::PresentRareOnly(const Entries& entries) {

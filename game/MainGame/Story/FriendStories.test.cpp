@@ -58,8 +58,20 @@ struct FriendStories : testing::Test, Object {
         }
         return titles;
     }
+    void LogInWithoutTheFirstFriend() {
+        Unplay(Returning, {"初遇vad", "告诉玩家需要提升好感度"});
+        stage.server.Edit(Returning, [](auto&, auto& player) {
+            std::erase_if(player.relations, [](const auto& it) { return it.friendCode == "zsf"; });
+        });
+        stage.LogInAs(Returning);
+    }
     void Request(const std::string& title, int32_t tier, int32_t priority) {
         StoryTriggerQueue::Current().Request({title, tier, priority, StoryTriggerQueue::AlwaysTrue});
+    }
+    void ChangeScene() {
+        SceneTransitionManager* scenes = SceneTransitionManager::Instance();
+        scenes->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
+        stage.Await("the next scene", [scenes] { return !scenes->IsLoading(); });
     }
     // Until the door to the town opens, behind which a story has begun.
     Node& ComeHomeFromAWin() {
@@ -113,11 +125,7 @@ TEST_F(FriendStories, TheTownDoesNotFlashByBetweenTwo) {
 }
 
 TEST_F(FriendStories, TheFirstFriendComesThoughTheReportIsCutAndATipLeadsToHim) {
-    Unplay(Returning, {"初遇vad", "告诉玩家需要提升好感度"});
-    stage.server.Edit(Returning, [](auto&, auto& player) {
-        std::erase_if(player.relations, [](const auto& it) { return it.friendCode == "zsf"; });
-    });
-    stage.LogInAs(Returning);
+    LogInWithoutTheFirstFriend();
     stage.server.Cut(Report);
     Rules().TryPlaySceneFirstMeets("咖啡厅");
     stage.ReadStory().Tap("GetClientWindow/btn_close");
@@ -126,6 +134,18 @@ TEST_F(FriendStories, TheFirstFriendComesThoughTheReportIsCutAndATipLeadsToHim) 
     EXPECT_EQ(Played(), Titles{});
     EXPECT_EQ(Rules().PendingTipFriendCode(), "");
     EXPECT_EQ(Rules().TryGetNextFirstMeetScene().value().info->triggerScene, "便利店");
+}
+
+TEST_F(FriendStories, TheTipComesThoughTheFirstFriendsWindowHasGoneWithItsScene) {
+    LogInWithoutTheFirstFriend();
+    Rules().TryPlaySceneFirstMeets("咖啡厅");
+    stage.See("StoryDialogPanel");
+    LoadQueued(PanelType::CommonBlockTipsPanel, "first");
+    stage.ReadStory().See("CommonBlockTipsPanel");
+    stage.Run(1);
+    ASSERT_TRUE(PanelShowQueue::Instance()->IsQueued(PanelType::GetClientWindow));
+    ChangeScene();
+    stage.ReadStory().See("MyTeamPanel/高远");
 }
 
 TEST_F(FriendStories, AVisitBringsOneMeetingAndOneThatIsBrokenOffComesAgain) {
@@ -376,14 +396,8 @@ TEST_F(FriendStories, WhoeverLeavesBeforeTheAnswerStillMeetsTheNewFriend) {
     Unplay(Returning, {"rir成为朋友"});
     stage.server.Delay(Report, 8s);
     stage.LogInAs(Returning).ReadStory();
-    const auto changeScenes = [this] {
-        SceneTransitionManager* scenes = SceneTransitionManager::Instance();
-        scenes->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
-        stage.Await("the next scene", [scenes] { return !scenes->IsLoading(); });
-    };
-    changeScenes();
+    ChangeScene();
     stage.ReadStory().See("GetClientWindow/林小满");  // after the day's greeting
-    changeScenes();                                   // which takes her window along
     stage.Tap("GetClientWindow/btn_close").Gone("GetClientWindow").Run(1);
     EXPECT_FALSE(Panels::IsPresent(PanelType::GetClientWindow));
 }

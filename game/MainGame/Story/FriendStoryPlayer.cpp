@@ -186,7 +186,7 @@ void FriendStoryPlayer::Bootstrap() {
 
 void FriendStoryPlayer::Forget() {
     FriendDataCache::Current().CacheUpdated.Remove({this, &FriendStoryPlayer::OnFriendCacheUpdated});
-    FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
+    DisarmFollowUp();
     pendingPopups.clear();
     pendingTipFriendCode.clear();
     FirstMiniGameClearedThisSession = PendingZsfNoDFirst = PendingZsfDFirst = false;
@@ -271,7 +271,7 @@ void FriendStoryPlayer::HandleStoryEnded(const std::string& storyId) {
 void FriendStoryPlayer::OnReported(const std::string& storyId, const PendingPopup& popup) {
     if (popup.reportOnly) return Log::Info("[FriendStoryPlayer] 上报成功（仅上报，无弹窗）: storyId={}", storyId);
     const GetClientWindowContext context{popup.code, popup.identity};
-    LoadQueued(PanelType::GetClientWindow, context, {.outlivesScene = true});
+    LoadQueued(PanelType::GetClientWindow, context);
     MaybeArmFollowUp(context);
     Log::Info("[FriendStoryPlayer] 上报成功，弹出获得角色弹窗: code={} identity={}", popup.code,
               EnumName(popup.identity));
@@ -282,13 +282,24 @@ void FriendStoryPlayer::OnReported(const std::string& storyId, const PendingPopu
 void FriendStoryPlayer::MaybeArmFollowUp(const GetClientWindowContext& context) {
     if (context.CharacterCode != Zsf || HasPlayedOrCompleted(TipStory)) return;
     FriendScreenEvents::Current().WindowClosed.AddOnce({this, &FriendStoryPlayer::OnGetClientClosed});
+    Application::Current().scenes.unloaded.AddOnce({this, &FriendStoryPlayer::OnSceneUnloaded});
 }
 
-// Another friend's window may close first, and a change of scenes only takes his away until the next.
-void FriendStoryPlayer::OnGetClientClosed(const GetClientWindowContext& context) {
-    if (context.CharacterCode != Zsf || UIManager::Instance()->IsClearingLayers()) return;
+void FriendStoryPlayer::DisarmFollowUp() {
     FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
+    Application::Current().scenes.unloaded.Remove({this, &FriendStoryPlayer::OnSceneUnloaded});
+}
+
+// Another friend's window may close first.
+void FriendStoryPlayer::OnGetClientClosed(const GetClientWindowContext& context) {
+    if (context.CharacterCode != Zsf) return;
+    DisarmFollowUp();
     if (!HasPlayedOrCompleted(TipStory)) QueueFollowUpStory();
+}
+
+// His window has gone with it, seen or not.
+void FriendStoryPlayer::OnSceneUnloaded(const std::string&) {
+    OnGetClientClosed({Zsf});
 }
 
 void FriendStoryPlayer::QueueFollowUpStory() {

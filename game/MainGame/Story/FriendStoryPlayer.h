@@ -112,7 +112,9 @@ private:
     void OnReported(const std::string& storyId, const PendingPopup& popup);
 
     void MaybeArmFollowUp(const GetClientWindowContext& context);
+    void DisarmFollowUp();
     void OnGetClientClosed(const GetClientWindowContext& context);
+    void OnSceneUnloaded(const std::string& scene);
     void QueueFollowUpStory();
 
     Task FindFirstMeet(std::string sceneName);

@@ -84,7 +84,7 @@ bool LinJiaHuiFriendStoryTrigger::IsTriggerConditionMet() const {
 std::function<void()> LinJiaHuiFriendStoryTrigger::OnStoryReported() const {
     return [name = Name()] {
         const GetClientWindowContext context{CharacterCode, CharacterIdentity::Friend};
-        LoadQueued(PanelType::GetClientWindow, context, {.outlivesScene = true});
+        LoadQueued(PanelType::GetClientWindow, context);
         Log::Info("[{}] 上报成功，弹出获得角色弹窗 code={} identity={}", name, CharacterCode,
                   EnumName(context.Identity));
     };

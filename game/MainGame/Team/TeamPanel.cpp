@@ -57,8 +57,7 @@ bool LacksD() {
 
 void ShowPairs(const RequestResult<DCollisionResult>& collision) {
     if (!collision.data) return ToastInTurn("D 对碰完成");
-    LoadQueued(PanelType::TeamGetGWTipPanel, TeamGetGWContext{collision.data->pairs, collision.data->goldWealthAdded},
-               {.outlivesScene = true});
+    LoadQueued(PanelType::TeamGetGWTipPanel, TeamGetGWContext{collision.data->pairs, collision.data->goldWealthAdded});
 }
 
 }  // namespace
