@@ -88,6 +88,11 @@ void StoryDialogPanel::OnUpdate() {
     nextMark->SetActive(!IsInputGated() && !IsTyping() && !pendingChoicesRoutine.Running() && CurrentChoices.empty());
 }
 
+// Not while the story still waits for its pictures: nobody would be there.
+void StoryDialogPanel::OnLateUpdate() {
+    if (isSomebodyNew && !gate.IsAssetLoading() && Changes(isSomebodyNew, false)) bystanders.StepBack();
+}
+
 void StoryDialogPanel::ClearVisualState() {
     opening.Stop();
     typewriter.Cancel();
@@ -99,6 +104,7 @@ void StoryDialogPanel::ClearVisualState() {
     speakerNameText->node.SetActive(false);
     placeSign->node.SetActive(false);
     portraits->Clear();
+    isSomebodyNew = false;
     bystanders.Return();
     bgSlot->Hide();
     gate.Open();
@@ -154,7 +160,7 @@ void StoryDialogPanel::TellLine(const StoryLinePresentedSignal& signal) {
                                : fmt::format("逐字开始 from={} to={}", from, dialogueText->CharacterCount()));
     ShowSpeakerName(speaker);
     UpdateBackground(tags);
-    if (speaker.Art()) bystanders.StepBack();
+    if (speaker.Art() && !hiddenSeconds) isSomebodyNew = true;
     portraits->Show(speaker, StoryLineRules::ParseFaceTag(tags).value_or(""));
     showcase->HandleShowItemTag(tags);
     if (hiddenSeconds)

@@ -43,6 +43,7 @@ protected:
     Tween PlayCustomExitAnimation(Callback onComplete) override;
     void OnExit() override;
     void OnUpdate() override;
+    void OnLateUpdate() override;
     void OnDisabled() override;
 
     void OnLinePresented(const StoryLinePresentedSignal& signal) override;
@@ -92,6 +93,7 @@ private:
     std::string storyId;  // of this visit
     double nextClickAllowedTime = 0;
     bool hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
+    bool isSomebodyNew = false;  // before whom the people on the page below step back
     std::optional<float> stageSeconds;  // of a stage line that is still to be played
     TaskHandle opening, hideRoutine, pendingChoicesRoutine;
 };
