@@ -7,6 +7,7 @@
 #include "MiniGames/Scene/PictureEffects.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
+#include "ReZazeroveUI/Widgets/DoubleTap.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
@@ -35,6 +36,7 @@ public:
     }
 
     void PutEraserBack() {
+        if (Now(Clock::Real) - eraserTakenAt < DoubleTapSeconds) return;
         UseItemPanel::GiveBack(std::string(ArrowMatchManager::ItemKeyEraser));
         manager->CancelDeleteLineItem();
     }
@@ -185,6 +187,7 @@ private:
     void ShowItems() {
         const bool erases = manager->IsDeleteLineToolPending();
         boardView->SetHighlightDirectExitLines(manager->IsHighlightDirectExitActive());
+        if (erases && !eraserNote->Active()) eraserTakenAt = Now(Clock::Real);
         eraserNote->SetActive(erases);
         if (!erases) return boardView->CancelDeleteLineTool();
         if (!boardView->IsDeleteLineToolActive() && !boardView->TryActivateDeleteLineTool({this, &GamePanel::Erase}))
@@ -227,6 +230,7 @@ private:
     std::optional<Hearts> hearts;
     ArrowMatchClickSfxPresenter clickSfx;
     bool suppressClickSfx = false;
+    double eraserTakenAt = 0;
     std::optional<ArrowMoveResult> pendingBlockedFeedbackResult;  // waits for the board that follows its move
 };
 

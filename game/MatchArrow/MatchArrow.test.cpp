@@ -283,6 +283,7 @@ TEST(Arrows, AnEraserCanBePutBackAndUsedLater) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 5);
     UseItem(stage, "橡皮擦");
+    stage.TapNow("eraserNote/cancel").Run(0.5);  // the second tap of a double tap
     stage.Tap("eraserNote/cancel").Gone("eraserNote");
     EXPECT_EQ(UseItemPanel::GetUseCount("橡皮擦"), 1);
     const int all = LinesLeft(stage);

@@ -208,14 +208,10 @@ TEST_F(Career, AWeakPlayerLosesTheIdleFirstAndKeepsWhatTheOthersHaveBrought) {
     EXPECT_GT(Owned("02302"), plans) << "he had long been back with them";
 }
 
-TEST_F(Career, NobodyIsInTwoPlacesAtOnce) {
+TEST_F(Career, NobodyIsSentOutOfALesson) {
     Enter(Rich);
     Train("ltc");
     EXPECT_EQ(Refusal(PathOf("ltc") + "/dispatch", {{"dispatchDuration", 60}}), "TrainingMessages.ALREADY_TRAINING");
-    Send("zsf", 3h);
-    EXPECT_EQ(Refusal("/game/friend/train", Lesson("zsf")), "DispatchMessages.NOT_FINISHED");
-    Wait(3h);
-    Train("zsf");
 }
 
 TEST_F(Career, WeaknessStaysWithinWhatTheGameCanRead) {

@@ -118,9 +118,6 @@ json::value TrainDownline(Call& call) {
                                        [&](const Relation& one) { return one.id == call.Integer("relationId"); });
     if (relation == relations.end() || relation->status != Relation::Downline)
         throw Refusal{"TrainingMessages.NOT_A_DOWNLINE"};
-    for (const Dispatch& dispatch : call.player.dispatches)
-        if (dispatch.relationId == relation->id && dispatch.finishesAt > call.world.Now())
-            throw Refusal{"DispatchMessages.NOT_FINISHED"};
     const std::string code = call.Text("itemCode");
     if (!code.starts_with("022")) throw Refusal{"AssetMessages.ITEM_NOT_USABLE"};
     json::object answer = View(call.world, Start(call, Downline, relation->id, code));

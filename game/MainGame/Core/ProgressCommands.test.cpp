@@ -368,8 +368,8 @@ TEST(ProgressPushes, LeaveTheCachesAsTheServerIs) {
     };
 
     ASSERT_TRUE(stage.Wait(Training().SelectVideo(1, 1)));
-    ASSERT_TRUE(stage.Wait(Training().TrainFriend(Member(), "02201", 1, 2)));
     ASSERT_TRUE(stage.Wait(DispatchDataService::Current().StartDispatch(std::to_string(Member()), 60)));
+    ASSERT_TRUE(stage.Wait(Training().TrainFriend(Member(), "02201", 1, 2)));
     happen("trainings and a dispatch end", [](ServerWorld& world, ServerPlayer& player) {
         for (localserver::Training& training : player.trainings) training.finishesAt = world.Now();
         player.dispatches.front().finishesAt = world.Now();

@@ -19,8 +19,8 @@ public:
     enum class Rank : uint8_t { Reminder, Hand, Mark, Forced };
     explicit Aim(Rank rank) : rank(rank) {}
 
-    // Another target begins anew: it is scrolled into sight once, before it is pointed at. From then on the page is the
-    // player's. What is only to be looked at need take no tap.
+    // Another target begins anew: it is scrolled into sight once, before it is pointed at, and again after a higher
+    // one. Apart from that the page is the player's. What is only to be looked at need take no tap.
     enum class For : uint8_t { Tap, Look };
     void At(Node& target, For purpose = For::Tap);
     void Drop() { wish.reset(); }

@@ -10,6 +10,7 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Promotion/PromoteBattleScene.h"
+#include "MainGame/Push/PushDeliveryGate.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -233,10 +234,12 @@ static void TellOfBattle(int32_t relationId, const RequestResult<FriendConvertUn
     if (!answer) return Say(answer, WhatToSay(answer, {.refused = "请求失败，请稍后重试"}));
     if (!answer.data->converted) return ToastInTurn(ConvertFailure::BuildFailReasonText(*answer.data));
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    LoadQueued(PanelType::GetClientWindow,
-               GetClientWindowContext{.CharacterCode = relation ? relation->friendId : "",
-                                      .Identity = static_cast<CharacterIdentity>(answer.data->toStatus),
-                                      .WonRelationId = relationId});
+    const GetClientWindowContext won{.CharacterCode = relation ? relation->friendId : "",
+                                     .Identity = static_cast<CharacterIdentity>(answer.data->toStatus),
+                                     .WonRelationId = relationId};
+    const auto tell = [won] { LoadQueued(PanelType::GetClientWindow, won); };
+    PushDeliveryGate* gate = PushDeliveryGate::Instance();  // no scene takes it along: a story follows
+    gate ? gate->CacheModalAction({&FriendDataService::Current(), tell}) : tell();
 }
 
 void PromoteBattlePanel::DoConvert() {

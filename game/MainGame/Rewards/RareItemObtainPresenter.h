@@ -24,7 +24,7 @@ struct GetRareItemContext {
 };
 
 // Shows what the player has received: a reveal of its own for each rare item, then the whole list. All of it waits its
-// turn among the pop-ups, if need be until the next scene.
+// turn among the pop-ups.
 //
 //     RareItemObtainPresenter::Present({{.ItemCode = "03301", .Quantity = 500}});
 struct RareItemObtainPresenter {

@@ -24,7 +24,6 @@
 #include "MainGame/Session/PlayerServices.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/Playback/StoryPlaybackController.h"
-#include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Story/StoryTriggers.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "MainGame/Tips/ScreenWatchers.h"

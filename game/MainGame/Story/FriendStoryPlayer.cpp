@@ -15,7 +15,6 @@
 #include "MainGame/Training/TrainingVideoFlow.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
-#include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Changes.h"
 #include "core/Log.h"

@@ -107,11 +107,8 @@ Command<ClaimDispatchResult> DispatchDataService::ClaimDispatch(const std::strin
 
 CommandTask<ClaimDispatchResult> DispatchDataService::SendClaim(std::string relationId, std::string dispatchId) {
     const int32_t id = ParseInt(relationId).value_or(0);
-    // Whom weakness takes from the team comes home as well, and brings nothing.
     const auto hasDelivered = [&] {
-        const FriendViewData* member = FriendDataService::Current().TryGetViewData(id);
-        return member && member->status == RelationStatus::Downline &&
-               !FirstWith(cache.ActiveDispatches(), &ActiveDispatchModel::dispatchId, dispatchId);
+        return !FirstWith(cache.ActiveDispatches(), &ActiveDispatchModel::dispatchId, dispatchId);
     };
     auto claimed = co_await AskUntilKnown(
         "创建 API Hub 失败（领取派遣）: ",

@@ -137,7 +137,7 @@ void StoryDialogPanel::OnLinePresented(const StoryLinePresentedSignal& signal) {
 
 // Its place is what the door to a scene opens on, or the scene, which is dark already.
 Task StoryDialogPanel::TellOnceDoorIsOpen(StoryLinePresentedSignal signal) {
-    shade->SetAlpha(1);
+    if (!StoryLineRules::TryParseHideConversation(signal.Line.Tags)) shade->SetAlpha(1);
     UpdateBackground(signal.Line.Tags);
     co_await Until([] { return !IsBehindDoor(); });
     TellLine(signal);
