@@ -164,8 +164,6 @@ void MyTeamPanel::ApplyAffection(float seconds) {
     text_affectionLabel->SetKey(relation ? relation->CurrentMetricLabel() : "好感度");
     text_affection->SetText(relation ? Format("{0:F0}%", relation->CurrentMetricValue()) : "");
     img_affectionProgress->SetValue(relation ? relation->NormalizedMetric() : 0, seconds);
-    for (size_t step = 0; step < roadSteps.size(); ++step)
-        roadSteps[step]->SetActive(std::cmp_less_equal(step, status));
     btnAttack->node.SetActive(status == RelationStatus::Friend && !IsLinJiaHui());
     btnUpgrade->node.SetActive(status == RelationStatus::Customer && !IsLinJiaHui());
     ApplyInfoStats(relation);

@@ -42,7 +42,7 @@ public:
     std::optional<std::string> TryGetDispatchActionAnchorId() const;  // calling him home, or else sending him out
 
     DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_description, text_affection,
-             text_affectionLabel, img_affectionProgress, roadSteps, text_team, text_influenceNum, text_iqNum,
+             text_affectionLabel, img_affectionProgress, text_team, text_influenceNum, text_iqNum,
              text_eqNum, text_aqNum, giftButton, btnAttack, btnUpgrade, whereabouts, storyRedDot, messageRedDot,
              OnGiftClicked, OnAttackClicked, OnUpgradeClicked, OnMessageClicked, OnStoryClicked, OnDispatchClicked)
 
@@ -86,7 +86,6 @@ private:
     Ref<Node> hearts;     // fly after a gift
     Ref<Label> text_description, text_affection, text_affectionLabel;
     Ref<ProgressBar> img_affectionProgress;
-    std::vector<Ref<Node>> roadSteps;  // one for each status; each shows once it has been reached
     Ref<Label> text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum;
     Ref<Button> giftButton, btnAttack, btnUpgrade;
     Ref<RedDotComponent> storyRedDot, messageRedDot;

@@ -139,6 +139,7 @@ void PromoteWindow::OnGoExamClicked() {
 
 void PromoteWindow::GoToTab(PanelType page) {
     ClosePage();
+    Panels::Close(PanelType::MePanel);  // it may have led here, and would lie over the tab
     if (auto* hub = MainSceneGuidePanel::Instance()) hub->SwitchPanel(PanelName(page).key);
 }
 

@@ -445,6 +445,7 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     EXPECT_FALSE(stage.Has("txtNow") || stage.Has("txtNext")) << "his title goes by his D, and is another one";
     EXPECT_EQ(stage["classValue"].Text(), "1/6");
     stage.Tap("goD").See("TeamPanel");
+    stage.Open(PanelType::MePanel).Tap("btn_晋升").Tap("goD").Gone("MePanel");
     stage.Tap("townTab");
     EXPECT_EQ(reopen([](auto& rich) { EarnNextStar(rich), rich.quizPassed = false; }), "goExam ");
     EXPECT_EQ(reopen([](auto& rich) { rich.quizPassed = true; }), "btn_submit ");
