@@ -198,6 +198,7 @@ public:
         if (count < 2) return;
         splitsWords = false;
         splitsWords = CountFrom(begin) > count;  // where that saves a line
+        isShort = count <= LinesOfAGlance;
         for (int below = 1, end = stop; below < count; below++) earliest.push_back(end = BeginOfFull(end));
     }
 
@@ -215,6 +216,7 @@ public:
 
 private:
     static constexpr int ShortestLine = 4;     // for a last one
+    static constexpr int LinesOfAGlance = 4;   // what is longer reads better with a smooth edge
     static constexpr float Tolerance = 0.01f;  // so that a box of the measured width holds the text
 
     bool MayEnd(int end) const { return text.breaks[end - 1] && (splitsWords || EndsWord(end)); }
@@ -267,7 +269,7 @@ private:
     // How far the place is from the ideal one, in widths of the line, and what else speaks against it.
     float FlawOf(int end, float ideal) const {
         float flaw = std::abs(text.positions[end] - ideal) / width;
-        if (EndsClause(end)) flaw -= 0.25f;
+        if (isShort && EndsClause(end)) flaw -= 0.25f;
         if (splitsWords && !EndsWord(end)) flaw += 4;
         if (earliest.size() == 1 && !isEven) flaw += static_cast<float>(LackFrom(end));
         return flaw;
@@ -297,7 +299,7 @@ private:
     const float width;
     const bool isEven;
     const Font& font;
-    bool splitsWords = true;
+    bool splitsWords = true, isShort = false;
     std::vector<int> earliest;  // where the lines below the next one may begin, the last one first
 };
 
