@@ -20,7 +20,7 @@ inline void ReachCharacterChoice(Tour::Player& player) {
     player.Check(!player.See("male").As<engine::Toggle>().On(), "he is not chosen before the guide asks");
     player.See("每个角色都有自己的本事，点头像看看");
     player.Tap("hole").See("在这里选性别，进入小镇之前随时能换");
-    player.Tap(Tour::MiddleOf(player["female"].node)).Gone("GuideOverlayPanel");
+    player.Tap(Tour::MiddleOf(player["between"].node) + glm::vec2(3, 0)).Gone("GuideOverlayPanel");
     player.Check(player["female"].As<engine::Toggle>().On(), "the guide lets her say at once who she is");
 }
 
