@@ -24,7 +24,7 @@ public:
 
     std::string cardID;
     int32_t index = -1;    // as it was dealt
-    float aniTime = 0.5f;  // of a whole turn
+    float aniTime = 0.5f;  // of a whole turn; set by the manager
 
     void Set(const CardSkinInfo& face, int32_t dealtAs, const CardBackInfo& back);  // face down
     void Reset() override;
