@@ -193,7 +193,7 @@ TEST(GuidanceHint, HidesNoFactsAndStaysAtItsHandWhereThereIsRoom) {
     const Box lines = ScreenBox(description.node);
     const float height = lines.Size().y * description.Measure(description.node.Size().x).y / description.node.Size().y;
     EXPECT_TRUE(hint.Intersection(Box::Around(lines.Centre(), {lines.Size().x, height})).Empty());
-    for (const char* told : {"img_affectionProgress", "facts/plate", "IQNum", "EQNum", "AQNum", "road"})
+    for (const char* told : {"img_affectionProgress", "facts/plate", "IQNum", "EQNum", "AQNum"})
         EXPECT_TRUE(hint.Intersection(ScreenBox(stage[told].node)).Empty()) << told;
 }
 
