@@ -93,7 +93,7 @@ private:
     std::string storyId;  // of this visit
     double nextClickAllowedTime = 0;
     bool hasShownFirstLine = false, isHideConversationActive = false, isSelectionGuideEligible = false;
-    bool isSomebodyNew = false;  // before whom the people on the page below step back
+    bool isSomebodyNew = false;         // before whom the people on the page below step back
     std::optional<float> stageSeconds;  // of a stage line that is still to be played
     TaskHandle opening, hideRoutine, pendingChoicesRoutine;
 };
