@@ -219,13 +219,17 @@ std::string Traditional(const std::string& simplified) {
                                                                               {"挪", "移"},
                                                                               {"“", "「"},
                                                                               {"”", "」"},
-                                                                              {"面很筋道", "麵很筋道"},
+                                                                              {"面很筋道", "麪很彈牙"},
                                                                               {"有姜", "有薑"},
                                                                               {"俯卧撐", "掌上壓"},
                                                                               {"引體向上", "引體上升"},
                                                                               {"跑調", "走音"},
                                                                               {"屏幕", "螢幕"},
-                                                                              {"小票", "收據"}};
+                                                                              {"小票", "收據"},
+                                                                              {"迴音", "回音"},
+                                                                              {"復盤", "檢討"},
+                                                                              {"提現", "提款"},
+                                                                              {"晚點一分鐘", "誤點一分鐘"}};
     std::string text = converter.Convert(simplified);
     for (const auto& [wrong, right] : Mends)
         for (size_t at = text.find(wrong); at != std::string::npos; at = text.find(wrong, at + right.size()))
@@ -235,7 +239,7 @@ std::string Traditional(const std::string& simplified) {
 
 std::vector<Job> DictionaryJobs(const fs::path& content, const std::map<std::string, std::string>& further) {
     const std::vector<fs::path> files = Files(content / "words", ".xml");
-    std::string source = "dictionary 7\n";
+    std::string source = "dictionary 8\n";
     for (const fs::path& file : files) source += ReadFile(file);
     for (const auto& [chinese, english] : further) source += chinese + "\n" + english + "\n";
     std::vector<Job> jobs;
