@@ -411,7 +411,7 @@ TEST(Dictionary, TraditionalIsWhatHongKongReads) {
     EXPECT_EQ(Traditional("攒够了兑换券，换一块巧克力"), "儲夠了換領券，換一塊朱古力");
     EXPECT_EQ(Traditional("给你冲一杯，别人冲的咖啡"), "給你沖一杯，別人沖的咖啡");
     EXPECT_EQ(Traditional("一厘米"), "一厘米");
-    EXPECT_EQ(Traditional("汤很烫，面很筋道"), "湯很燙，麵很筋道");
+    EXPECT_EQ(Traditional("汤很烫，面很筋道"), "湯很燙，麪很彈牙");
 }
 
 TEST_F(BuildTest, ASecondCheckoutTakesCostlyResultsFromTheStore) {

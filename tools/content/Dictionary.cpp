@@ -169,71 +169,31 @@ std::string StoryWording(const std::string& chinese, const std::string& english,
 
 std::string Traditional(const std::string& simplified) {
     static const opencc::SimpleConverter converter("s2hk.json");
-    // Where the converter takes the wrong one of two characters, or Hong Kong has another word.
-    static constexpr std::pair<std::string_view, std::string_view> Mends[] = {{"鍾", "鐘"},
-                                                                              {"揹包", "背包"},
-                                                                              {"籤個", "簽個"},
-                                                                              {"籤了", "簽了"},
-                                                                              {"飛行表", "飛行錶"},
-                                                                              {"鏤空表", "鏤空錶"},
-                                                                              {"一眼表", "一眼錶"},
-                                                                              {"一杆", "一桿"},
-                                                                              {"視頻", "影片"},
-                                                                              {"退出登錄", "登出"},
-                                                                              {"登錄", "登入"},
-                                                                              {"設置", "設定"},
-                                                                              {"加載", "載入"},
-                                                                              {"信息", "資料"},
-                                                                              {"消息", "訊息"},
-                                                                              {"賬號", "帳號"},
-                                                                              {"聯繫", "聯絡"},
-                                                                              {"倒計時", "倒數"},
-                                                                              {"概率", "機會率"},
-                                                                              {"應用商店", "應用程式商店"},
-                                                                              {"出租車", "的士"},
-                                                                              {"自行車", "單車"},
-                                                                              {"站台", "月台"},
-                                                                              {"冰淇淋", "雪糕"},
-                                                                              {"黃油", "牛油"},
-                                                                              {"巧克力", "朱古力"},
-                                                                              {"草莓", "士多啤梨"},
-                                                                              {"土豆", "薯仔"},
-                                                                              {"沙拉", "沙律"},
-                                                                              {"披薩", "薄餅"},
-                                                                              {"甜甜圈", "冬甩"},
-                                                                              {"可頌", "牛角包"},
-                                                                              {"塑料", "塑膠"},
-                                                                              {"馬甲", "背心"},
-                                                                              {"定製", "訂製"},
-                                                                              {"折成", "摺成"},
-                                                                              {"圖紙", "圖則"},
-                                                                              {"兑換券", "換領券"},
-                                                                              {"積攢", "累積"},
-                                                                              {"攢點膽子", "壯壯膽子"},
-                                                                              {"衝一杯", "沖一杯"},
-                                                                              {"衝的咖啡", "沖的咖啡"},
-                                                                              {"釐米", "厘米"},
-                                                                              {"啓", "啟"},
-                                                                              {"攢", "儲"},
-                                                                              {"拐兩個彎", "轉兩個彎"},
-                                                                              {"挪", "移"},
-                                                                              {"“", "「"},
-                                                                              {"”", "」"},
-                                                                              {"面很筋道", "麪很彈牙"},
-                                                                              {"有姜", "有薑"},
-                                                                              {"俯卧撐", "掌上壓"},
-                                                                              {"引體向上", "引體上升"},
-                                                                              {"跑調", "走音"},
-                                                                              {"屏幕", "螢幕"},
-                                                                              {"小票", "收據"},
-                                                                              {"迴音", "回音"},
-                                                                              {"復盤", "檢討"},
-                                                                              {"提現", "提款"},
-                                                                              {"晚點一分鐘", "誤點一分鐘"}};
+    // Where the converter takes the wrong one of two characters, and where Hong Kong has another word.
+    static constexpr std::pair<std::string_view, std::string_view> Characters[] = {
+        {"鍾", "鐘"},         {"揹包", "背包"},         {"籤個", "簽個"}, {"籤了", "簽了"}, {"飛行表", "飛行錶"},
+        {"鏤空表", "鏤空錶"}, {"一眼表", "一眼錶"},     {"一杆", "一桿"}, {"定製", "訂製"}, {"折成", "摺成"},
+        {"衝一杯", "沖一杯"}, {"衝的咖啡", "沖的咖啡"}, {"釐米", "厘米"}, {"啓", "啟"},     {"“", "「"},
+        {"”", "」"},          {"有姜", "有薑"},         {"迴音", "回音"}};
+    static constexpr std::pair<std::string_view, std::string_view> Words[] = {
+        {"視頻", "影片"},   {"退出登錄", "登出"},     {"登錄", "登入"},     {"設置", "設定"},
+        {"加載", "載入"},   {"信息", "資料"},         {"消息", "訊息"},     {"賬號", "帳號"},
+        {"聯繫", "聯絡"},   {"倒計時", "倒數"},       {"概率", "機會率"},   {"應用商店", "應用程式商店"},
+        {"出租車", "的士"}, {"自行車", "單車"},       {"站台", "月台"},     {"冰淇淋", "雪糕"},
+        {"黃油", "牛油"},   {"巧克力", "朱古力"},     {"草莓", "士多啤梨"}, {"土豆", "薯仔"},
+        {"沙拉", "沙律"},   {"披薩", "薄餅"},         {"甜甜圈", "冬甩"},   {"可頌", "牛角包"},
+        {"塑料", "塑膠"},   {"馬甲", "背心"},         {"圖紙", "圖則"},     {"兑換券", "換領券"},
+        {"積攢", "累積"},   {"攢點膽子", "壯壯膽子"}, {"攢", "儲"},         {"拐兩個彎", "轉兩個彎"},
+        {"挪", "移"},       {"面很筋道", "麪很彈牙"}, {"俯卧撐", "掌上壓"}, {"引體向上", "引體上升"},
+        {"跑調", "走音"},   {"屏幕", "螢幕"},         {"小票", "收據"}};
     std::string text = converter.Convert(simplified);
-    for (const auto& [wrong, right] : Mends)
-        for (size_t at = text.find(wrong); at != std::string::npos; at = text.find(wrong, at + right.size()))
-            text.replace(at, wrong.size(), right);
+    const auto mend = [&](const auto& pairs) {
+        for (const auto& [wrong, right] : pairs)
+            for (size_t at = text.find(wrong); at != std::string::npos; at = text.find(wrong, at + right.size()))
+                text.replace(at, wrong.size(), right);
+    };
+    mend(Characters);
+    mend(Words);
     return text;
 }
 

@@ -19,5 +19,5 @@
 @ljh/smile 生意做起来，就有业绩，镇上管它叫 D。左区一份、右区一份，像碰杯一样碰到一起，就成了财富。
 | What good business earns you, the town calls D. Clink one from your left side with one from your right, and that's wealth.
 @ljh/smile 好感度都满了，水已经烧开啦。去向他推广吧，别等凉了。
-| He couldn't be fonder of you, so the kettle is on. Go and make your pitch before it cools.
+| He couldn't be fonder of you, so the kettle has boiled. Go and make your pitch before it cools.
 -> DONE

@@ -42,9 +42,9 @@ public:
     std::optional<std::string> TryGetDispatchActionAnchorId() const;  // calling him home, or else sending him out
 
     DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_description, text_affection,
-             text_affectionLabel, img_affectionProgress, text_team, text_influenceNum, text_iqNum,
-             text_eqNum, text_aqNum, giftButton, btnAttack, btnUpgrade, whereabouts, storyRedDot, messageRedDot,
-             OnGiftClicked, OnAttackClicked, OnUpgradeClicked, OnMessageClicked, OnStoryClicked, OnDispatchClicked)
+             text_affectionLabel, img_affectionProgress, text_team, text_influenceNum, text_iqNum, text_eqNum,
+             text_aqNum, giftButton, btnAttack, btnUpgrade, whereabouts, storyRedDot, messageRedDot, OnGiftClicked,
+             OnAttackClicked, OnUpgradeClicked, OnMessageClicked, OnStoryClicked, OnDispatchClicked)
 
 protected:
     void OnStart() override;

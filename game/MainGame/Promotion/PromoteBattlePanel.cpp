@@ -238,7 +238,7 @@ static void TellOfBattle(int32_t relationId, const RequestResult<FriendConvertUn
                                      .Identity = static_cast<CharacterIdentity>(answer.data->toStatus),
                                      .WonRelationId = relationId};
     const auto tell = [won] { LoadQueued(PanelType::GetClientWindow, won); };
-    PushDeliveryGate* gate = PushDeliveryGate::Instance();  // no scene takes it along: a story follows
+    PushDeliveryGate* gate = PushDeliveryGate::Instance();  // it waits while scenes change: a story follows
     gate ? gate->CacheModalAction({&FriendDataService::Current(), tell}) : tell();
 }
 

@@ -12,6 +12,7 @@
 #include "MainGame/Story/Playback/StoryPlaybackController.h"
 #include "MainGame/Team/Team.road.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/maths/Random.h"
 #include "ui/widgets/FigureView.h"
 #include "video/VideoClip.h"
@@ -263,6 +264,19 @@ TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {
     EXPECT_TRUE(successes.empty()) << "the story that follows would begin behind it";
     stage.Tap("太好了").Gone("GetClientWindow");
     EXPECT_EQ(successes, (decltype(successes){{Relation("jmy").relationId, RelationStatus::Downline}}));
+}
+
+TEST_F(Battle, AWinIsToldOfInTheNextSceneIfItsVerdictComesOnTheWayThere) {
+    stage.server.Delay(ConvertPath, 2s);
+    Begin("jmy");
+    FightBattle(stage);
+    stage.See("waiting");
+    Panels::Close(PanelType::PromoteBattlePanel);
+    stage.Run(1.5);
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
+    stage.RunUntil([] { return Relation("jmy").status == RelationStatus::Downline; });
+    EXPECT_TRUE(SceneTransitionManager::Instance()->IsLoading());
+    stage.See("获得下线", 30);
 }
 
 TEST_F(Battle, AWinIsToldOfAlthoughItsVerdictComesWhileTheScreenFades) {
