@@ -216,7 +216,7 @@ public:
 
 private:
     static constexpr int ShortestLine = 4;     // for a last one
-    static constexpr int LinesOfAGlance = 4;   // what is longer reads better with a smooth edge
+    static constexpr int LinesOfAGlance = 4;   // longer English reads better with a smooth edge
     static constexpr float Tolerance = 0.01f;  // so that a box of the measured width holds the text
 
     bool MayEnd(int end) const { return text.breaks[end - 1] && (splitsWords || EndsWord(end)); }
@@ -269,15 +269,16 @@ private:
     // How far the place is from the ideal one, in widths of the line, and what else speaks against it.
     float FlawOf(int end, float ideal) const {
         float flaw = std::abs(text.positions[end] - ideal) / width;
-        if (isShort && EndsClause(end)) flaw -= 0.25f;
+        if (EndsClause(end)) flaw -= 0.25f;
         if (splitsWords && !EndsWord(end)) flaw += 4;
         if (earliest.size() == 1 && !isEven) flaw += static_cast<float>(LackFrom(end));
         return flaw;
     }
 
     bool EndsClause(int end) const {
-        constexpr std::u32string_view Marks = U"，、。；：！？…,.;:!?";
-        return Marks.find(text.codes[WithoutBlanks(end) - 1]) != Marks.npos;
+        constexpr std::u32string_view Chinese = U"，、。；：！？…", English = U",.;:!?";
+        const char32_t mark = text.codes[WithoutBlanks(end) - 1];
+        return Chinese.find(mark) != Chinese.npos || (isShort && English.find(mark) != English.npos);
     }
 
     // How many characters a last line from `begin` on is too short. A single word lacks another one.

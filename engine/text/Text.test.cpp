@@ -91,7 +91,7 @@ TEST_F(Text, BreaksLinesAsReadersExpect) {
         {"好，请你先到站台上等着我们", 10, {"好，请你先到站台上", "等着我们"}},      // if one is near
         {"林小满获得 100 枚金币，现在去小镇", 11, {"林小满获得 100 枚", "金币，现在去小镇"}},
         {"aaa aaa aaa, aa aaa aaa aaa aaa aaa aaa aaa aaa aaa aaa aaa aaa aaa",
-         8,  // a long text fills its lines
+         8,  // long English fills its lines
          {"aaa aaa aaa, aa ", "aaa aaa aaa aaa ", "aaa aaa aaa aaa ", "aaa aaa aaa ", "aaa aaa"}},
         {"She waits for you there", 9.5, {"She waits for ", "you there"}},  // no single word in the last line
         {"supercalifragilistic", 5, {"supercalifr", "agilistic"}},          // too long for any line
