@@ -141,6 +141,13 @@ struct Battle : testing::Test {
         ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(ConvertPath) == 1; }));
         stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
     }
+    void LeaveBeforeTheVerdict(std::chrono::milliseconds delay) {
+        stage.server.Delay(ConvertPath, delay);
+        Begin("jmy");
+        FightBattle(stage);
+        stage.See("waiting");
+        Panels::Close(PanelType::PromoteBattlePanel);
+    }
 };
 
 TEST_F(Battle, LiftingOverTheButtonReleasesAndLiftingElsewhereNeedsATap) {
@@ -245,11 +252,7 @@ TEST_F(Battle, WhoTalksOverItStandsInFullSizeAsNoWindowLiesThere) {
 }
 
 TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {
-    stage.server.Delay(ConvertPath, 5s);
-    Begin("jmy");
-    FightBattle(stage);
-    stage.See("waiting");
-    Panels::Close(PanelType::PromoteBattlePanel);
+    LeaveBeforeTheVerdict(5s);
     stage.Gone("PromoteBattlePanel");
     Begin("lcy");
     stage.Run(6);
@@ -267,11 +270,7 @@ TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {
 }
 
 TEST_F(Battle, AWinIsToldOfInTheNextSceneIfItsVerdictComesOnTheWayThere) {
-    stage.server.Delay(ConvertPath, 2s);
-    Begin("jmy");
-    FightBattle(stage);
-    stage.See("waiting");
-    Panels::Close(PanelType::PromoteBattlePanel);
+    LeaveBeforeTheVerdict(2s);
     stage.Run(1.5);
     SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
     stage.RunUntil([] { return Relation("jmy").status == RelationStatus::Downline; });
