@@ -20,8 +20,6 @@ struct MyTeamPanelContext {
 struct GetClientWindowContext {
     std::string CharacterCode;
     CharacterIdentity Identity = CharacterIdentity::Friend;
-    // Won in a battle whose end the player has not seen: OnChallengeSucceeded follows when the reveal has left.
-    int32_t WonRelationId = 0;
 };
 
 // Raised by the screens; they outlive them.

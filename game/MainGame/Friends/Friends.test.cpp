@@ -300,8 +300,8 @@ TEST(FriendsArea, IsAskedForOnlyWhenNoPopUpIsInTheWay) {
     stage.LogInAs(Rich);
     OpenDetail(stage, "ltc");
     const auto tell = [](const char* text) { LoadQueued(PanelType::CommonBlockTipsPanel, text); };
-    LoadQueued(PanelType::GetClientWindow,
-               GetClientWindowContext{"ltc", CharacterIdentity::Customer, Known("ltc").relationId});
+    LoadQueued(PanelType::GetClientWindow, GetClientWindowContext{"ltc", CharacterIdentity::Customer});
+    FriendScreenEvents::Current().OnChallengeSucceeded(Known("ltc").relationId, RelationStatus::Customer);
     tell("before");
     stage.Tap("太好了").See("before");
     stage.Run(1);

@@ -50,18 +50,13 @@ void GetClientWindow::OnExit() {
 }
 
 void GetClientWindow::EndReveal() {
-    const auto ended = std::exchange(revealed, {});
-    if (!ended) return;
-    FriendScreenEvents& screens = FriendScreenEvents::Current();
-    screens.WindowClosed(*ended);
-    if (ended->WonRelationId > 0)
-        screens.OnChallengeSucceeded(ended->WonRelationId, static_cast<int32_t>(ended->Identity));
+    if (const auto ended = std::exchange(revealed, {})) FriendScreenEvents::Current().WindowClosed(*ended);
 }
 
 void GetClientWindow::BuildView() {
     EndReveal();
     revealed = context;
-    const auto [code, identity, _] = *context;
+    const auto [code, identity] = *context;
     const NpcConfigSO* npc = NpcConfigSO::Of(code);
     if (!npc && !code.empty())
         Log::Warning("[GetClientWindow] 未在 NPC 目录找到角色 code={}，名称回退为 code，立绘走兜底。", code);

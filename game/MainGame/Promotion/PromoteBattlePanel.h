@@ -22,7 +22,7 @@ struct FriendViewData;
 
 // Makes a customer of a friend, or a downline of a customer. It is opened with the relation's id, hands the fingers to
 // a PromoteBattle, asks the server after the last release, and tells of a success through
-// FriendScreenEvents::OnChallengeSucceeded once the player has confirmed it.
+// FriendScreenEvents::OnChallengeSucceeded once the player has confirmed it, or at once if he no longer watches.
 class PromoteBattlePanel : public BasePanel {
 public:
     const PromoteBattle& Battle() const { return battle; }

@@ -259,14 +259,12 @@ TEST_F(Battle, AWinCountsAlthoughTheScreenHasGoneAndTheNextBattleStartsAfresh) {
     EXPECT_EQ(Relation("jmy").status, RelationStatus::Downline);
     EXPECT_FALSE(stage.Has("btn_success") || stage.Has("waiting") || stage.Has("GetClientWindow"));
     EXPECT_EQ(stage["tx_battle"].Text(), "连续点击");
+    EXPECT_EQ(successes, (decltype(successes){{Relation("jmy").relationId, RelationStatus::Downline}}));
 
     stage.server.Refuse(ConvertPath, "FriendMessages.RELATION_NOT_FOUND");
     FightBattle(stage);
     EXPECT_EQ(stage.See("txt_failReason").Text(), "请求失败，请稍后重试");
     stage.See("获得下线");  // it has waited for the last blow
-    EXPECT_TRUE(successes.empty()) << "the story that follows would begin behind it";
-    stage.Tap("太好了").Gone("GetClientWindow");
-    EXPECT_EQ(successes, (decltype(successes){{Relation("jmy").relationId, RelationStatus::Downline}}));
 }
 
 TEST_F(Battle, AWinIsToldOfInTheNextSceneIfItsVerdictComesOnTheWayThere) {
@@ -275,7 +273,8 @@ TEST_F(Battle, AWinIsToldOfInTheNextSceneIfItsVerdictComesOnTheWayThere) {
     SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
     stage.RunUntil([] { return Relation("jmy").status == RelationStatus::Downline; });
     EXPECT_TRUE(SceneTransitionManager::Instance()->IsLoading());
-    stage.See("获得下线", 30);
+    stage.See("StoryDialogPanel", 30);
+    stage.ReadStory().See("获得下线");
 }
 
 TEST_F(Battle, AWinIsToldOfAlthoughItsVerdictComesWhileTheScreenFades) {

@@ -265,6 +265,22 @@ TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
     EXPECT_EQ(Played(), Titles{});
 }
 
+TEST_F(FriendStories, ALateWinBringsItsStoryAlthoughItsPopUpGoesWithTheScene) {
+    const char* convert = "/game/friend/{relation}/convert";
+    Unplay(Rich, {"姜民宇成为下线"});
+    stage.LogInAs(Rich).server.Delay(convert, 2s);
+    stage.Open("PromoteBattlePanel", Relation("jmy"));
+    TeamSteps::FightBattle(stage);
+    stage.See("waiting");
+    Panels::Close(PanelType::PromoteBattlePanel);
+    LoadQueued(PanelType::CommonBlockTipsPanel, "before");
+    stage.See("before");
+    stage.Run(3);
+    EXPECT_FALSE(stage.Has("GetClientWindow") || Controller().IsPlaying());
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
+    EXPECT_EQ(Played(), Titles{"姜民宇成为下线"});
+}
+
 TEST_F(FriendStories, OneThatHasPlayedNoLongerCallsThePlayerToHisFriends) {
     Unplay(Returning, {"vad成为下线"});
     stage.LogInAs(Returning);
