@@ -11,6 +11,7 @@
 #include "MainGame/Promotion/StarPromotionService.h"
 #include "MainGame/Story/Playback/StoryPlaybackController.h"
 #include "MainGame/Team/Team.road.h"
+#include "MainGame/Training/Training.road.h"
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/maths/Random.h"
@@ -460,6 +461,13 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.Open(PanelType::MePanel).Tap("btn_晋升").Tap("goD").Gone("MePanel");
     stage.Tap("townTab");
     EXPECT_EQ(reopen([](auto& rich) { EarnNextStar(rich), rich.quizPassed = false; }), "goExam ");
+    stage.server.Delay("/game/star/quiz/submit", 3s);
+    stage.server.Delay("/game/star/promotion/progress", 5s);
+    stage.Tap("goExam");
+    TrainingSteps::AnswerStarQuiz(stage, TrainingSteps::RightAnswers(stage));
+    stage.Tap("TrainChoicePopupWindow/btn_submit").Tap("TrainChoicePopupWindow/close").Tap("promote");
+    EXPECT_FALSE(stage.SeeToast("答题通过，去申请晋升吧")["goExam"].Interactable());
+    EXPECT_TRUE(stage["btn_submit"].Interactable()) << "the conditions are still on their way";
     EXPECT_EQ(reopen([](auto& rich) { rich.quizPassed = true; }), "btn_submit ");
 
     stage.server.Delay("/game/star/promote", 2s);

@@ -139,7 +139,6 @@ CommandTask<StarPromoteResultModel> StarPromotionService::SendPromotion() {
     if (auto known = cache.PromotionProgress()) {  // the next star has conditions of its own, which are on their way
         known->canPromote = false;
         cache.ReplacePromotionProgress(std::move(*known));
-        cache.PromotionProgressChanged();
     }
     UserProfileRefresher::Refresh();
     co_return promoted;

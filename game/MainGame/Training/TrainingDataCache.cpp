@@ -91,6 +91,11 @@ void TrainingDataCache::SetSelfPendingVideo(bool value) {
     if (Changes(data.selfPendingVideo, value)) SelfStateChanged();
 }
 
+void TrainingDataCache::ReplacePromotionProgress(StarPromotionProgressModel record) {
+    data.promotionProgress = std::move(record);
+    PromotionProgressChanged();
+}
+
 // ---- The downlines' trainings
 
 const FriendTrainingActiveModel* TrainingDataCache::TryGetFriendSlot(std::string_view relationId) const {

@@ -85,11 +85,11 @@ public:
     void SetTopicVideos(int32_t topicId, std::vector<TrainingTopicVideoModel> videos);
     // Whether a topic's list and the library agree on what has been watched. If not, that is logged and left so.
     bool VerifyTopicVideoConsistency(int32_t topicId, const std::vector<TrainingTopicVideoModel>& videos) const;
-    void ReplacePromotionProgress(StarPromotionProgressModel record) { data.promotionProgress = std::move(record); }
     void ReplaceSelfProgress(const TrainingProgressModel& record) { data.selfProgress = record; }
     void ReplaceVideoLibrary(const std::map<int32_t, bool>& watchedByVideoId);
 
     // ---- Patches; they raise their part's event and leave it as loaded as it was ----
+    void ReplacePromotionProgress(StarPromotionProgressModel record);
     void SeedSelfFromLocal(int32_t remainingSeconds, const std::string& finishAt);
     void ApplySelectResult(const TrainingSelectResult& result);
     void ApplySettled(const MarkVideoWatchedResult& result);
