@@ -174,7 +174,7 @@ std::string Traditional(const std::string& simplified) {
         {"鍾", "鐘"},         {"揹包", "背包"},         {"籤個", "簽個"}, {"籤了", "簽了"}, {"飛行表", "飛行錶"},
         {"鏤空表", "鏤空錶"}, {"一眼表", "一眼錶"},     {"一杆", "一桿"}, {"定製", "訂製"}, {"折成", "摺成"},
         {"衝一杯", "沖一杯"}, {"衝的咖啡", "沖的咖啡"}, {"釐米", "厘米"}, {"啓", "啟"},     {"“", "「"},
-        {"”", "」"},          {"有姜", "有薑"},         {"迴音", "回音"}};
+        {"”", "」"},          {"有姜，", "有薑，"},     {"迴音", "回音"}};
     static constexpr std::pair<std::string_view, std::string_view> Words[] = {
         {"視頻", "影片"},   {"退出登錄", "登出"},     {"登錄", "登入"},     {"設置", "設定"},
         {"加載", "載入"},   {"信息", "資料"},         {"消息", "訊息"},     {"賬號", "帳號"},
@@ -185,7 +185,7 @@ std::string Traditional(const std::string& simplified) {
         {"塑料", "塑膠"},   {"馬甲", "背心"},         {"圖紙", "圖則"},     {"兑換券", "換領券"},
         {"積攢", "累積"},   {"攢點膽子", "壯壯膽子"}, {"攢", "儲"},         {"拐兩個彎", "轉兩個彎"},
         {"挪", "移"},       {"面很筋道", "麪很彈牙"}, {"俯卧撐", "掌上壓"}, {"引體向上", "引體上升"},
-        {"跑調", "走音"},   {"屏幕", "螢幕"},         {"小票", "收據"}};
+        {"跑調", "走音"},   {"屏幕", "螢幕"},         {"小票", "收據"},     {"晚點一分鐘", "誤點一分鐘"}};
     std::string text = converter.Convert(simplified);
     const auto mend = [&](const auto& pairs) {
         for (const auto& [wrong, right] : pairs)
@@ -199,7 +199,7 @@ std::string Traditional(const std::string& simplified) {
 
 std::vector<Job> DictionaryJobs(const fs::path& content, const std::map<std::string, std::string>& further) {
     const std::vector<fs::path> files = Files(content / "words", ".xml");
-    std::string source = "dictionary 8\n";
+    std::string source = "dictionary 9\n";
     for (const fs::path& file : files) source += ReadFile(file);
     for (const auto& [chinese, english] : further) source += chinese + "\n" + english + "\n";
     std::vector<Job> jobs;

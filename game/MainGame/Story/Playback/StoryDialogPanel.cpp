@@ -90,7 +90,7 @@ void StoryDialogPanel::OnUpdate() {
 
 // Not while the story still waits for its pictures: nobody would be there.
 void StoryDialogPanel::OnLateUpdate() {
-    if (isSomebodyNew && !gate.IsAssetLoading() && Changes(isSomebodyNew, false)) bystanders.StepBack();
+    if (!gate.IsAssetLoading() && std::exchange(isSomebodyNew, false)) bystanders.StepBack();
 }
 
 void StoryDialogPanel::ClearVisualState() {
