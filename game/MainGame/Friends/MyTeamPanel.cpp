@@ -6,6 +6,7 @@
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
+#include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
@@ -237,8 +238,6 @@ void MyTeamPanel::OnDispatchClicked() {
 void MyTeamPanel::HandleChallengeSucceeded(int32_t relationId, int32_t promotedToStatus) {
     if (!Running() || relationId != context.RelationId) return;
     if (promotedToStatus != RelationStatus::Customer) return ClosePage();
-    const std::string name = Relation() && !Relation()->displayName.empty() ? Relation()->displayName : GetText("朋友");
-    Toast(Fill(GetText("恭喜你成功推广给{{friendName}}！"), {{"friendName", name}}));
     Start(OpenZoneAfterChallengeClosed(relationId));
 }
 
@@ -248,6 +247,9 @@ Task MyTeamPanel::OpenZoneAfterChallengeClosed(int32_t relationId) {
         const AbstractBasePanel* battle = Panels::Get(PanelType::PromoteBattlePanel);
         return !battle || !battle->node.ActiveInTree() || battle->State() != PanelState::Running;
     };
+    co_await UntilScreenIsClear();  // a pop-up tells of a late win
+    const std::string name = Relation() && !Relation()->displayName.empty() ? Relation()->displayName : GetText("朋友");
+    Toast(Fill(GetText("恭喜你成功推广给{{friendName}}！"), {{"friendName", name}}));
     co_await Panels::PreloadAsync(PanelType::ChoiceDownlineAreaWindow);
     co_await ChoiceDownlineAreaWindow::AfterItsStory(relationId);
     co_await Until(isBattleOver, LimitSeconds);

@@ -230,17 +230,18 @@ Task PromoteBattlePanel::PlayReleaseRoutine() {
 // ---- The verdict
 
 // Of a battle that the player no longer watches, as the answer took long or he has left. What follows a win, such as a
-// story, finds its own moment: the pop-up may go with its scene, unseen.
+// story, waits for its own moment: the pop-up may go with its scene, unseen.
 static void TellOfBattle(int32_t relationId, const RequestResult<FriendConvertUnifiedResult>& answer) {
     if (!answer) return Say(answer, WhatToSay(answer, {.refused = "请求失败，请稍后重试"}));
     if (!answer.data->converted) return ToastInTurn(ConvertFailure::BuildFailReasonText(*answer.data));
-    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    const GetClientWindowContext won{relation ? relation->friendId : "",
-                                     static_cast<CharacterIdentity>(answer.data->toStatus)};
-    const auto tell = [won] { LoadQueued(PanelType::GetClientWindow, won); };
+    const auto tell = [relationId, status = answer.data->toStatus] {
+        const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
+        LoadQueued(PanelType::GetClientWindow,
+                   GetClientWindowContext{relation ? relation->friendId : "", static_cast<CharacterIdentity>(status)});
+        FriendScreenEvents::Current().OnChallengeSucceeded(relationId, status);
+    };
     PushDeliveryGate* gate = PushDeliveryGate::Instance();  // it waits while scenes change
     gate ? gate->CacheModalAction({&FriendDataService::Current(), tell}) : tell();
-    FriendScreenEvents::Current().OnChallengeSucceeded(relationId, answer.data->toStatus);
 }
 
 void PromoteBattlePanel::DoConvert() {

@@ -274,8 +274,7 @@ TEST_F(Battle, AWinIsToldOfInTheNextSceneIfItsVerdictComesOnTheWayThere) {
     SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
     stage.RunUntil([] { return Relation("jmy").status == RelationStatus::Downline; });
     EXPECT_TRUE(SceneTransitionManager::Instance()->IsLoading());
-    stage.See("StoryDialogPanel", 30);
-    stage.ReadStory().See("获得下线");
+    stage.See("获得下线", 30);
 }
 
 TEST_F(Battle, AWinIsToldOfAlthoughItsVerdictComesWhileTheScreenFades) {

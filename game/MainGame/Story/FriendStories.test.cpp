@@ -267,7 +267,6 @@ TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
 
 TEST_F(FriendStories, ALateWinBringsItsStoryAlthoughItsPopUpGoesWithTheScene) {
     const char* convert = "/game/friend/{relation}/convert";
-    Unplay(Rich, {"姜民宇成为下线"});
     stage.LogInAs(Rich).server.Delay(convert, 2s);
     stage.Open("PromoteBattlePanel", Relation("jmy"));
     TeamSteps::FightBattle(stage);
@@ -279,6 +278,12 @@ TEST_F(FriendStories, ALateWinBringsItsStoryAlthoughItsPopUpGoesWithTheScene) {
     EXPECT_FALSE(stage.Has("GetClientWindow") || Controller().IsPlaying());
     SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
     EXPECT_EQ(Played(), Titles{"姜民宇成为下线"});
+}
+
+TEST_F(FriendStories, WhatFollowsAStoryComesHoweverThatWasRead) {
+    Unplay(Rich, {"vad成为下线后"});
+    stage.LogInAs(Rich);
+    EXPECT_EQ(Played(), Titles{"vad成为下线后"});
 }
 
 TEST_F(FriendStories, OneThatHasPlayedNoLongerCallsThePlayerToHisFriends) {

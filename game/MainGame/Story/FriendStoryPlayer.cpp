@@ -457,8 +457,11 @@ void FriendStoryPlayer::MarkZsfDownlineAfterPending() {
     Log::Info("[FriendStoryPlayer] vad成为下线剧情已播完，置位'成为下线后'待播标记");
 }
 
+// Also when the player has read the first one in the list, as he had left the game before it came by itself.
 void FriendStoryPlayer::TryPlayZsfDownlineAfterStory() {
-    Queue({.storyId = "vad成为下线后",
+    const std::string story = "vad成为下线后";
+    if (HasPlayedOrCompleted("vad成为下线") && !HasPlayedOrCompleted(story)) Mark(DownlineAfterPending);
+    Queue({.storyId = story,
            .tier = 1,
            .priority = 97,
            .pendingKey = DownlineAfterPending,
