@@ -105,7 +105,7 @@ void ArchivesVideoListView::AddRow(const TrainingVideoItemModel& video) {
 // ---- The player
 
 void ArchivesVideoPlayView::OnCreated() {
-    playback->changed.Add({this, [this] { centerPlay->SetActive(playback->State() != FilmState::Playing); }});
+    playback->changed.Add({this, [this] { centerPlay->SetActive(playback->State() != FilmState::Closed); }});
 }
 
 void ArchivesVideoPlayView::Play(const TrainingVideoItemModel& video) {

@@ -26,6 +26,11 @@ bool IsGift(const InventoryItemModel& row) {
     return row.itemType == 2 && row.effectType == "103" && row.quantity > 0;
 }
 
+void ShowGift(RarityItemElement& cell, const InventoryItemModel& gift) {
+    cell.Show(gift.itemCode, gift.quantity, gift.itemName);
+    cell.SetNum(Format("x{0}", gift.quantity));
+}
+
 void ShowGain(const FriendViewData& receiver, const SendGiftResult& gift) {
     FriendScreenEvents::Current().OnGiftSent(receiver.relationId);
     LoadQueued(PanelType::FavorabilityChangeWindow,
@@ -98,7 +103,7 @@ Task GiftPanel::LoadGifts() {
     for (const InventoryItemModel& gift : gifts) {
         auto& cell = *itemPrefab->Instantiate(*itemContent).Get<RarityItemElement>();
         cell.node.SetName("gift_" + gift.itemCode);
-        cell.Show(gift.itemCode, gift.quantity, gift.itemName);
+        ShowGift(cell, gift);
         cell.OnItemClicked.Add({this, [this, gift] { OnListItemClicked(gift); }});
         GuideItemAnchorUtility::EnsureAnchor(&cell.node, "GiftPanel." + gift.itemCode);
     }
@@ -119,7 +124,7 @@ void GiftPanel::OnListItemClicked(const InventoryItemModel& gift) {
     selectedItemCode = gift.itemCode;
     for (Node* cell : itemContent->Children())
         cell->Find("chosen")->SetActive(cell->Get<RarityItemElement>()->ItemCode() == gift.itemCode);
-    target->Show(gift.itemCode, gift.quantity, gift.itemName);
+    ShowGift(*target, gift);
     target->node.SetActive(true);
 
     preview.Stop();

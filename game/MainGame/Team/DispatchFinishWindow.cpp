@@ -58,7 +58,9 @@ void DispatchFinishWindow::ShowRewards() {
     int count = 0;
     for (const auto& [code, name, quantity] : DispatchRewardEntries::Collect(*context.PreClaimedResult)) {
         Node& cell = rewardCell->Instantiate(*rewardGrid);
-        cell.Get<RarityItemElement>()->Show(code, quantity, name.empty() ? code : name);
+        auto& item = *cell.Get<RarityItemElement>();
+        item.Show(code, quantity, name.empty() ? code : name);
+        item.SetNum(std::to_string(quantity));
         PopIn(cell, "window-in", ++count);
     }
     if (count == 0) return;

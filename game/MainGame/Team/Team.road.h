@@ -76,7 +76,7 @@ inline void TakeRewards(Player& player, const std::function<void()>& callHome) {
         player.Await("a reward", [&] { return player.Has("btn_ok") || player.Has("GetRareItemWindow"); });
         if (player.Has("GetRareItemWindow")) player.Tap("GetRareItemWindow/收下").Gone("GetRareItemWindow");
     }
-    const std::string brought = fmt::format("×{}", player.Owned("03302") - coins);
+    const std::string brought = std::to_string(player.Owned("03302") - coins);
     player.Picture("rewards").Check(Says(player, "DispatchFinishWindow/rewards", brought), "coins " + brought);
     player.Tap("btn_ok").Gone("DispatchFinishWindow");
 }

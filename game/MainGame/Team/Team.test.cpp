@@ -256,7 +256,7 @@ TEST_F(Team, TheFinishWindowClaimsByItselfAndTriesAgain) {
     stage.server.Refuse("/game/friend/{relation}/dispatch/{id}/claim", "DispatchMessages.NOT_FINISHED");
     stage.Open("DispatchFinishWindow", DispatchFinishContext{Id("zsf"), "d1"});
     stage.Tap("btn_ok").SeeToast("领取失败").Tap("btn_ok");
-    EXPECT_TRUE(stage.RunUntil([&] { return Says(stage, "DispatchFinishWindow", "×"); }));
+    EXPECT_TRUE(stage.RunUntil([&] { return !stage["DispatchFinishWindow/rewards"].Text().empty(); }));
 }
 
 }  // namespace

@@ -116,10 +116,11 @@ void TrainScenePanel::Render() {
 void TrainScenePanel::ShowCountdown() {
     if (cache.SelfPhase() != SelfTrainingPhase::Training || !cache.SelfCurrent()) return;
     const int32_t seconds = cache.GetSelfRemainingSeconds();
+    const bool runsOut = lastDisplaySecond > 0 && seconds < 1;  // the next answer says how it goes on
     if (!Changes(lastDisplaySecond, seconds)) return;
     const int32_t whole = std::max({1, seconds, cache.SelfCurrent()->durationSeconds});
     progress->SetValue(1 - static_cast<float>(seconds) / static_cast<float>(whole));
-    countdownText->SetText(seconds > 0 ? RelationStatusLine::FormatTime(seconds) : GetText("结算中..."));
+    countdownText->SetText(seconds > 0 ? RelationStatusLine::FormatTime(seconds) : runsOut ? "" : GetText("结算中..."));
     if (seconds < 1) TrainingDataService::Current().NotifySelfExpired();
 }
 

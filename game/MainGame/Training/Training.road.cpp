@@ -93,7 +93,7 @@ void BrowseArchive(Player& player) {
     player.Picture("archive-player").Tap("Button Play（Center）").Run(3.5);
     player.Picture("archive-film").Back().Run(2);
     player.Check(!Lies(player) && player["clock"].Text() > "00:05", "it goes on in the small window");
-    player.Tap("Button 全屏").Check(Lies(player), "the whole screen again");
+    player.Picture("archive-goes-on").Tap("Button 全屏").Check(Lies(player), "the whole screen again");
     player.See("ArchivesVideoItem_4");
     player.Run(0.5);
     player.Check(!Lies(player), "the phone stands again");
