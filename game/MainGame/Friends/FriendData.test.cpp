@@ -5,6 +5,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
+#include "localserver/rules/Rules.h"
 
 namespace MainGame {
 namespace {
@@ -94,6 +95,20 @@ TEST_F(Roster, APromotionIsNotUndoneByARosterThatWasOnItsWay) {
     ASSERT_TRUE(stage.Wait(service.Convert(id)));
     ASSERT_TRUE(stage.Wait(older));
     EXPECT_EQ(cache.TryGet(id)->status, RelationStatus::Customer);
+}
+
+TEST_F(Roster, WhoIsLostDoesNotComeBackWithARosterThatWasOnItsWay) {
+    ASSERT_TRUE(stage.Wait(service.EnsureLoaded()));
+    stage.server.Delay(RosterPath, 2s);
+    const Answer<bool> older = service.RefreshFromServer();
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(RosterPath) == 2; }));
+    stage.server.Edit(stage.Number(), [](localserver::World& world, localserver::Player& player) {
+        localserver::Relation& lost = localserver::Befriend(world, player, "zsf");
+        lost.status = RelationStatus::Customer;
+        world.Tell(player, "FRIEND_DOWNGRADED", {{"relationId", lost.id}});
+    });
+    ASSERT_TRUE(stage.Wait(older));
+    EXPECT_EQ(cache.TryGetByFriendCode("zsf")->status, RelationStatus::Customer);
 }
 
 TEST_F(Roster, NamesFollowTheLanguageWithoutAFetch) {

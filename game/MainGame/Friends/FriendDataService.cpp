@@ -200,9 +200,8 @@ void FriendDataService::OnTrainingCompleted(const FriendTrainingCompletedFact& f
 }
 
 void FriendDataService::OnDowngraded(const FriendDowngradedFact& fact) {
-    if (fact.relationId) cache.UpdateStatus(*fact.relationId, RelationStatus::Customer);
     if (fact.trigger == DeathWeaknessTrigger) lossToasts.ShowDeathWeaknessToast(fact.relationId);
-    NotifyMutation();
+    OnChanged(fact.relationId, RelationStatus::Customer, &FriendDataService::ReportStatusChanged);
 }
 
 // The first friend comes with the character.
