@@ -97,6 +97,22 @@ TEST(StoryProgress, AStoryThatTheServerRefusesIsNotKnownThere) {
     EXPECT_EQ(stage.Wait(report).fate, Fate::Refused);
 }
 
+TEST(StoryProgress, AnAnswerOnItsWayForgetsNothingThatHasBeenPlayedMeanwhile) {
+    constexpr const char *path = "/game/story/node/complete", *progress = "/game/story/progress";
+    PlayerStage stage;
+    stage.Enter(Returning);
+    auto& stories = StoryProgressCoordinator::Current();
+    ASSERT_TRUE(stage.Wait(stories.LoadProgress()));
+    stage.server.Refuse(path, "down", {.status = 503});
+    stage.server.Refuse(path, "ValidationMessages.JSON_OBJECT_REQUIRED");
+    stage.server.Delay(progress, 3s);
+    const auto tea = stories.ReportStoryCompleted("tea");  // the progress has to tell whether the first try has worked
+    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(progress) == 2; }));
+    ASSERT_TRUE(stage.Wait(stories.ReportStoryCompleted("cake")));
+    stage.Wait(tea);
+    EXPECT_TRUE(OnboardingProgressCache::Current().IsChainCompleted("cake"));
+}
+
 TEST(StoryCheckpoints, HoldTheDialogueUntilTheServerHasHeardThem) {
     constexpr const char* path = "/game/story/progress/checkpoint";
     PlayerStage stage;

@@ -11,8 +11,11 @@ OnboardingProgressCache& OnboardingProgressCache::Current() {
 }
 
 void OnboardingProgressCache::Load(std::optional<StoryProgressResultModel> progress) {
-    const bool wasKnown = std::exchange(Progress, std::move(progress)).has_value();
-    if (Progress && !wasKnown) Loaded();
+    const auto before = std::exchange(Progress, std::move(progress));
+    if (before)
+        for (const std::string& chainId : before->completedChains) MarkChainCompleted(chainId);  // may be newer
+    else if (Progress)
+        Loaded();
 }
 
 bool OnboardingProgressCache::IsChainCompleted(std::string_view chainId) const {
