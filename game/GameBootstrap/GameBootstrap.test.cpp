@@ -28,7 +28,6 @@ struct Bootstrap : testing::Test {
             ->Instantiate(stage.App().world.Scene());
         stage.Frame();
     }
-    ILocalStorage& Storage() { return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>(); }
     std::string Saved() { return Installation::Current().files->Read("preferences").value_or(""); }
 };
 
@@ -78,11 +77,11 @@ TEST_F(Bootstrap, SavesWhenThePhoneGoesToSleep) {
     stage.App().Suspend();
     const std::string before = Saved();
     stage.App().Resume();
-    Storage().SaveToMemory("note", std::make_shared<std::string>("bread"));
+    ILocalStorage::Current().SaveToMemory("note", std::make_shared<std::string>("bread"));
     EXPECT_EQ(Saved(), before);
     stage.App().Suspend();
     EXPECT_NE(Saved().find("bread"), std::string::npos);
-    EXPECT_FALSE(Storage().IsDirty());
+    EXPECT_FALSE(ILocalStorage::Current().IsDirty());
 }
 
 TEST(SettingsOfThePlayer, SurviveAKillInTheBackground) {

@@ -1,6 +1,5 @@
 #include "MainGame/Guides/LocalGuideRecordStore.h"
 
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 
 namespace MainGame::LocalGuideRecordStore {
@@ -9,11 +8,11 @@ using namespace ReZazerove;
 static constexpr const char* KeyPrefix = "guideRecord.";
 
 bool HasPlayed(std::string_view recordKey) {
-    return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>().GetInt(KeyPrefix + std::string(recordKey)) == 1;
+    return ILocalStorage::Current().GetInt(KeyPrefix + std::string(recordKey)) == 1;
 }
 
 void MarkPlayed(std::string_view recordKey) {
-    ServiceContainer::Default().ResolveOrThrow<ILocalStorage>().SetInt(KeyPrefix + std::string(recordKey), 1);
+    ILocalStorage::Current().SetInt(KeyPrefix + std::string(recordKey), 1);
 }
 
 }  // namespace MainGame::LocalGuideRecordStore

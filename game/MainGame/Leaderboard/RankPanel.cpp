@@ -11,7 +11,6 @@
 #include "MainGame/Profile/MePanelContext.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "ReZazerove/Contracts/PanelType.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -122,7 +121,7 @@ private:
     static constexpr std::string_view PrefTipShown = "RankPanelTipShown";
 
     void PlayTipOnce() {
-        auto& storage = ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
+        auto& storage = ILocalStorage::Current();
         if (storage.GetInt(PrefTipShown) != 0) return;
         storage.SetInt(PrefTipShown, 1);
         tipGroup->node.SetActive(true);

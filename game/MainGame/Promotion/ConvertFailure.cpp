@@ -6,7 +6,6 @@
 
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -18,10 +17,6 @@ namespace MainGame::ConvertFailure {
 namespace {
 
 constexpr std::string_view TutorialPlayedKey = "ChallengeFirstFailTutorialPlayed";
-
-ILocalStorage& Storage() {
-    return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
-}
 
 std::string ReasonText(std::string_view reason) {
     if (reason == "gate_not_full") return GetText("好感度/信任度尚未达标");
@@ -86,7 +81,7 @@ std::string BuildFailGapsText(const FriendConvertUnifiedResult& result) {
 }
 
 Task TryPlayFirstFailTutorial(std::string category) {
-    ILocalStorage& storage = Storage();
+    ILocalStorage& storage = ILocalStorage::Current();
     const bool isAboutIq = category == "iq";
     if (isAboutIq || storage.GetInt(TutorialPlayedKey) == 1) {
         Log::Info(isAboutIq

@@ -71,20 +71,16 @@ const FriendStories* FindStories(std::string_view FriendStories::* column, std::
 
 // ---- Marks on the device, each player's own
 
-ILocalStorage& Marks() {
-    return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
-}
-
 std::string OwnKey(std::string_view key) {
     return fmt::format("{}.{}", key, UserDataService::Current().PlayerId());
 }
 
 bool IsMarked(std::string_view key) {
-    return Marks().GetInt(OwnKey(key)) == 1;
+    return ILocalStorage::Current().GetInt(OwnKey(key)) == 1;
 }
 
 void Mark(std::string_view key) {
-    Marks().SetInt(OwnKey(key), 1);
+    ILocalStorage::Current().SetInt(OwnKey(key), 1);
 }
 
 std::string DailyKey(std::string_view storyId) {
@@ -230,7 +226,7 @@ void FriendStoryPlayer::Queue(const Rule& rule) {
     StoryRequest request = RequestFor(rule.storyId, rule.tier, rule.priority, rule.gate);
     const auto turnKeys = [rule] {
         if (!rule.oneShotKey.empty()) Mark(rule.oneShotKey);
-        if (!rule.pendingKey.empty()) Marks().DeleteKey(OwnKey(rule.pendingKey));
+        if (!rule.pendingKey.empty()) ILocalStorage::Current().DeleteKey(OwnKey(rule.pendingKey));
     };
     request.onStarted = {this, turnKeys};
     request.onStoryEnded = {this, [rule, usual = request.onStoryEnded] { rule.onOver(), usual(), rule.onEnded(); }};

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "core/formats/Format.h"
 
@@ -42,13 +41,12 @@ static std::string CountKey(int32_t playerId, int32_t relationId) {
 
 int32_t GetDispatchCount(int32_t playerId, int32_t relationId) {
     if (playerId < 1 || relationId < 1) return 0;
-    return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>().GetInt(CountKey(playerId, relationId));
+    return ILocalStorage::Current().GetInt(CountKey(playerId, relationId));
 }
 
 void IncrementDispatchCount(int32_t playerId, int32_t relationId) {
     if (playerId < 1 || relationId < 1) return;
-    ServiceContainer::Default().ResolveOrThrow<ILocalStorage>().SetInt(CountKey(playerId, relationId),
-                                                                       GetDispatchCount(playerId, relationId) + 1);
+    ILocalStorage::Current().SetInt(CountKey(playerId, relationId), GetDispatchCount(playerId, relationId) + 1);
 }
 
 }  // namespace MainGame::DispatchLocationCatalog

@@ -5,7 +5,6 @@
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
@@ -30,7 +29,7 @@ struct OwedWins {
     DESCRIBE(OwedWins, Record, wins)
 
     static std::vector<OwedWin> Load() {
-        const auto kept = Storage().GetLocalData<OwedWins>(Key());
+        const auto kept = ILocalStorage::Current().GetLocalData<OwedWins>(Key());
         return kept ? kept->wins : std::vector<OwedWin>();
     }
     // Enters or strikes a won match, whichever its state asks for.
@@ -40,12 +39,11 @@ struct OwedWins {
         kept->wins = Load();
         std::erase_if(kept->wins, [&](const OwedWin& win) { return win.matchId == match.Id(); });
         if (match.IsOwed()) kept->wins.push_back({match.sceneId, match.Id()});
-        if (!Storage().SaveData(Key(), kept, StorageSpace::LocalData))
+        if (!ILocalStorage::Current().SaveData(Key(), kept, StorageSpace::LocalData))
             Log::Warning("[{}] 未结算胜局的记录未能写入本机: matchId={}", match.tag, match.Id());
     }
 
 private:
-    static ILocalStorage& Storage() { return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>(); }
     static std::string Key() { return fmt::format("MiniGames.OwedWins.{}", UserDataService::Current().PlayerId()); }
 };
 }  // namespace

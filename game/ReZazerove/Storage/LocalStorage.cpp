@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "ReZazerove/ServiceContainer.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/formats/Json.h"
@@ -29,6 +30,10 @@ std::string NameAside(std::string_view key, const Taken& taken) {
 }
 
 }  // namespace
+
+ILocalStorage& ILocalStorage::Current() {
+    return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
+}
 
 LocalStorage::LocalStorage(std::unique_ptr<IDataStorage> backend) : storage(std::move(backend)) {
     if (!storage) throw std::invalid_argument("storage");

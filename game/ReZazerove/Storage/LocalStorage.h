@@ -24,6 +24,8 @@ enum class StorageSpace : uint8_t {
 //     storage.SaveData("GameConfig", config);
 class ILocalStorage : public Object {
 public:
+    static ILocalStorage& Current();  // that of the default container; throws while it has none
+
     // Something has changed since the last successful flush.
     virtual bool IsDirty() const = 0;
 

@@ -31,10 +31,6 @@ bool IsBehindDoor() {
     return scenes && scenes->IsLoading();
 }
 
-ILocalStorage& Storage() {
-    return ServiceContainer::Default().ResolveOrThrow<ILocalStorage>();
-}
-
 }  // namespace
 
 // ---- The panel's life
@@ -50,7 +46,7 @@ void StoryDialogPanel::OnEnter() {
     contentGroup->SetAlpha(0);  // until there is something to read
     shade->SetAlpha(0);
     storyId = StoryModule() ? StoryModule()->CurrentStoryId() : "";
-    isSelectionGuideEligible = Storage().GetInt(PREF_KEY_SELECTION_GUIDE) == 0;
+    isSelectionGuideEligible = ILocalStorage::Current().GetInt(PREF_KEY_SELECTION_GUIDE) == 0;
 }
 
 // Whoever has talked leaves first, with his words: others, or he himself, may stand behind them.
@@ -73,7 +69,7 @@ void StoryDialogPanel::OnExit() {
     SingleClickGuide::Current().Cancel("剧情面板退出");
     if (Place()) Curtain::HoldCopy(*Place());
     ClearVisualState();
-    if (std::exchange(isSelectionGuideEligible, false)) Storage().SetInt(PREF_KEY_SELECTION_GUIDE, 1);
+    if (std::exchange(isSelectionGuideEligible, false)) ILocalStorage::Current().SetInt(PREF_KEY_SELECTION_GUIDE, 1);
     if (auto* controller = ServiceContainer::Find<IStoryPlaybackController>()) controller->OnPanelClosed();
 }
 
