@@ -267,10 +267,8 @@ Node* MyTeamPanel::GetGiftButtonTransform() const {
 
 bool MyTeamPanel::HasStoryBeforeGifts() const {
     const std::string& code = context.CharacterCode;
-    const std::string name = context.NpcConfig && !context.NpcConfig->npcName.empty()
-                                 ? context.NpcConfig->npcName
-                                 : StoryPendingService::ResolveCharacterName(code);
-    return !IsLinJiaHui() && StoryPlayabilityService::TryGetPendingStory(name, code);
+    return !IsLinJiaHui() &&
+           StoryPlayabilityService::TryGetPendingStory(StoryPendingService::ResolveCharacterName(code), code);
 }
 
 std::optional<std::string> MyTeamPanel::TryGetAcquisitionActionAnchorId(int64_t relationId) const {

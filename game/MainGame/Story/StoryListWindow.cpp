@@ -88,9 +88,7 @@ void StoryListWindow::OnTableLoaded(bool loaded) {
 void StoryListWindow::BuildList() {
     ClearRows();
     StoryPendingService::Current().RefreshRedDots(Context.CharacterCode);
-    const std::string name = Context.NpcConfig && !Context.NpcConfig->npcName.empty()
-                                 ? Context.NpcConfig->npcName
-                                 : StoryPendingService::ResolveCharacterName(Context.CharacterCode);
+    const std::string name = StoryPendingService::ResolveCharacterName(Context.CharacterCode);
     if (name.empty())
         Log::Warning("[StoryListWindow] 无法解析角色名 key（Context.NpcConfig / NpcCatalog 均缺失），列表为空。");
     for (const StoryTriggerInfo* info : StoryPlayabilityService::StoriesOf(name)) AddRow(*info);
