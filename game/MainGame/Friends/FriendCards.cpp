@@ -2,7 +2,6 @@
 
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Core/Countdown.h"
-#include "MainGame/Friends/FriendRules.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Changes.h"
@@ -33,8 +32,7 @@ std::string FriendBaseItem::BuildAnchorId(RelationKind kind, int32_t relationId)
 
 std::string FriendBaseItem::ResolveAnchorId(const FriendViewData& data) {
     const RelationKind kind = KindOf(data);
-    if (kind == RelationKind::Friend && data.friendId == FriendGiftRules::LinJiaHuiCode)
-        return std::string(LegacyLjhAnchorId);
+    if (kind == RelationKind::Friend && data.IsLinJiaHui()) return std::string(LegacyLjhAnchorId);
     return BuildAnchorId(kind, data.relationId);
 }
 

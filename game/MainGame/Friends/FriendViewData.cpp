@@ -26,6 +26,10 @@ bool FriendViewData::CanGift() const {
     return FriendGiftRules::CanGift(isUnlocked, friendId, CurrentMetricValue(), metricMax);
 }
 
+bool FriendViewData::IsLinJiaHui() const {
+    return friendId == FriendGiftRules::LinJiaHuiCode;
+}
+
 FriendViewData FriendViewData::WithStatus(int32_t newStatus) const {
     FriendViewData copy = *this;
     copy.status = newStatus;

@@ -41,6 +41,7 @@ struct FriendViewData {
     std::string_view CurrentMetricField() const;  // as the server calls it
     float NormalizedMetric() const;               // 0 to 1
     bool CanGift() const;
+    bool IsLinJiaHui() const;
 
     [[nodiscard]] FriendViewData WithStatus(int32_t newStatus) const;
     // Sets the metric of its status. A maximum below 1 keeps the old one.

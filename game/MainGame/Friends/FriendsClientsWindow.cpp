@@ -5,17 +5,12 @@
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
 #include "MainGame/Friends/FriendDataService.h"
-#include "MainGame/Friends/FriendRules.h"
 #include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Toggle.h"
 
 namespace MainGame {
 namespace {
-
-bool IsLinJiaHui(const FriendViewData& data) {
-    return data.friendId == FriendGiftRules::LinJiaHuiCode;
-}
 
 bool IsOfKind(const FriendViewData& data, std::optional<RelationKind> kind) {
     return !kind || FriendBaseItem::KindOf(data) == *kind;
@@ -26,7 +21,7 @@ bool IsUnlockedSr(const FriendViewData& data) {
 }
 
 bool IsPromotableSrItem(const FriendViewData& data) {
-    return IsUnlockedSr(data) && data.status == RelationStatus::Friend && !IsLinJiaHui(data);
+    return IsUnlockedSr(data) && data.status == RelationStatus::Friend && !data.IsLinJiaHui();
 }
 
 bool IsLockedSrItem(const FriendViewData& data) {
@@ -127,7 +122,7 @@ std::optional<std::string> FriendsClientsWindow::TryGetFirstPromotableSrAnchorId
 
 std::optional<std::string> FriendsClientsWindow::TryGetFirstFriendAnchorId() {
     if (!HasFriendItems()) return {};
-    if (auto other = AnchorOfFirst([](const FriendViewData& data) { return data.isUnlocked && !IsLinJiaHui(data); }))
+    if (auto other = AnchorOfFirst([](const FriendViewData& data) { return data.isUnlocked && !data.IsLinJiaHui(); }))
         return other;
     return AnchorOfFirst([](const FriendViewData&) { return true; });
 }
@@ -156,7 +151,7 @@ std::optional<FriendsClientsWindow::Pick> FriendsClientsWindow::TryPickFirstGift
 
 std::optional<int32_t> FriendsClientsWindow::TryPickFullAffectionFriendRelationId() {
     for (const FriendViewData& data : FriendDataCache::Current().GetAll())
-        if (data.status == RelationStatus::Friend && data.zone == RelationZone::None && !IsLinJiaHui(data) &&
+        if (data.status == RelationStatus::Friend && data.zone == RelationZone::None && !data.IsLinJiaHui() &&
             data.affection >= data.metricMax && data.relationId > 0)
             return data.relationId;
     return {};

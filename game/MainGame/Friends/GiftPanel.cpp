@@ -48,8 +48,7 @@ std::optional<int32_t> GiftLimit::TryParsePerItemDelta(const Json& effectValue) 
 
 GiftLimit GiftLimit::Of(const FriendViewData& relation, int32_t perItemDelta, int32_t owned) {
     const int32_t metric = relation.CurrentMetricValue();
-    const bool isCapped = relation.status == RelationStatus::Friend &&
-                          relation.friendId != FriendGiftRules::LinJiaHuiCode && metric < FriendCap;
+    const bool isCapped = relation.status == RelationStatus::Friend && !relation.IsLinJiaHui() && metric < FriendCap;
     const int32_t cap = isCapped ? FriendCap : FriendConstants::DEFAULT_METRIC_MAX;
     const int64_t capCount = metric >= cap ? 0 : (int64_t{cap} - metric - 1) / perItemDelta + 1;
     return {cap, capCount, static_cast<int32_t>(std::min<int64_t>(std::max(owned, 1), capCount))};
@@ -241,8 +240,7 @@ void GiftPanel::LogLimit(const InventoryItemModel& gift, const FriendViewData& r
         "[GiftPanel][上限] itemCode={0} owned={1} friendId={2} status={3} metricField={4} metricValue={5} "
         "perItemDelta={6} | isFriend={7} isLjh={8} cap={9} capCount={10} | finalMax=min({1}, {10})={11}",
         gift.itemCode, gift.quantity, relation.friendId, relation.status, GainField, relation.CurrentMetricValue(),
-        perItemDelta, isFriend, isFriend && relation.friendId == FriendGiftRules::LinJiaHuiCode, limit.cap,
-        limit.capCount, limit.finalMax));
+        perItemDelta, isFriend, isFriend && relation.IsLinJiaHui(), limit.cap, limit.capCount, limit.finalMax));
 }
 
 void GiftPanel::LogPreview(const FriendGiftPreviewModel& terms) {

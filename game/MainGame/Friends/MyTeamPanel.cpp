@@ -275,7 +275,7 @@ std::optional<std::string> MyTeamPanel::TryGetAcquisitionActionAnchorId(int64_t 
     const FriendViewData* relation =
         relationId < 1 ? Relation() : FriendDataCache::Current().TryGet(static_cast<int32_t>(relationId));
     if (!relation) return {};
-    if (!IsLinJiaHui() && relation->friendId != FriendGiftRules::LinJiaHuiCode && IsReadyForBattle(*relation)) {
+    if (!IsLinJiaHui() && !relation->IsLinJiaHui() && IsReadyForBattle(*relation)) {
         Node* action = relation->status == RelationStatus::Friend     ? &btnAttack->node
                        : relation->status == RelationStatus::Customer ? &btnUpgrade->node
                                                                       : nullptr;

@@ -2,7 +2,6 @@
 
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Friends/FriendDataCache.h"
-#include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Team/DispatchDataService.h"
 #include "MainGame/Team/DispatchRewards.h"
 #include "MainGame/Training/TrainingDataService.h"
@@ -53,8 +52,7 @@ void Whereabouts::OnCountdownEnd() {
 
 void Whereabouts::Show() {
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    const bool isMember = relation && relation->status == RelationStatus::Downline &&
-                          relation->friendId != FriendGiftRules::LinJiaHuiCode;
+    const bool isMember = relation && relation->status == RelationStatus::Downline && !relation->IsLinJiaHui();
     const bool isKnown = DispatchDataCache::Current().IsLoaded();
     const ActiveDispatchModel* away = DispatchDataService::Current().TryGetActiveDispatch(relationId);
     if (away && away->dispatchId == claimedDispatchId) away = nullptr;

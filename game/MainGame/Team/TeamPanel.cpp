@@ -8,7 +8,6 @@
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
-#include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -215,8 +214,7 @@ std::optional<std::string> TeamPanel::TryGetMemberAnchorId(int32_t relationId) {
 
 std::optional<std::string> TeamPanel::TryGetFirstPromotableMemberAnchorId() {
     return AnchorOfFirst([](const FriendViewData& member) {
-        return member.isUnlocked && IsSr(member) && member.status == RelationStatus::Customer &&
-               member.friendId != FriendGiftRules::LinJiaHuiCode;
+        return member.isUnlocked && IsSr(member) && member.status == RelationStatus::Customer && !member.IsLinJiaHui();
     });
 }
 
