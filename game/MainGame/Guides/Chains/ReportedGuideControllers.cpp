@@ -91,9 +91,7 @@ void Reported::Subscribe() {
 }
 
 void Reported::OnStoryEnded(const StoryEndedSignal& signal) {
-    if (signal.StoryId != guide.TriggerStoryId) return;
-    triggerStoryEndedThisSession = true;
-    Start(EvaluateAfterStoryReportedRoutine());
+    if (signal.StoryId == guide.TriggerStoryId) Start(EvaluateAfterStoryReportedRoutine());
 }
 
 Task Reported::EvaluateAfterStoryReportedRoutine() {
@@ -180,11 +178,10 @@ void DGuide::Subscribe() {
 void DGuide::Evaluate(const std::string& reason) {
     if (!orchestrator || !chain) return Log::Warning("{}评估（{}）无法继续：{}", LogPrefix, reason, DescribeParts());
     if (orchestrator->IsRunning() || IsUnderWay() || !DataService::IsSessionOpen()) return;
-    const OnboardingProgressCache& cache = OnboardingProgressCache::Current();
-    if (!cache.Progress && !progressFetch.Running()) progressFetch = Start(FetchProgressThenEvaluateRoutine(reason));
+    if (!IsProgressKnown() && !progressFetch.Running()) progressFetch = Start(FetchProgressThenEvaluateRoutine(reason));
     ReportIfOwed();
     if (!NoStoryPlays()) return;
-    if (triggerStoryEndedThisSession || cache.IsChainCompleted(guide.TriggerStoryId)) return TryTrigger(reason);
+    if (IsChainCompleted(guide.TriggerStoryId)) return TryTrigger(reason);
     Log::Info("{}触发条件未满足：剧情 '{}' 未完成（{}），等待下次评估", LogPrefix, guide.TriggerStoryId, reason);
 }
 

@@ -66,7 +66,6 @@ protected:
     const Guide guide;
     OnboardingOrchestrator::Chain chain;
     enum class Stage { Idle, Preparing, Introducing } stage = Stage::Idle;  // on the way to the chain
-    bool triggerStoryEndedThisSession = false;
 
 private:
     void OnStoryEnded(const StoryEndedSignal& signal);
