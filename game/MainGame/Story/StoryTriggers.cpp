@@ -43,11 +43,7 @@ void TaskGatedStoryTrigger::TryTrigger() {
 }
 
 bool TaskGatedStoryTrigger::IsTargetTaskInProgress() const {
-    const GameTaskListResultModel* tasks = TaskDataService::Current().TryGetSnapshot();
-    const auto isTarget = [this](const GameTaskItemModel& it) {
-        return it.sortOrder == TargetSortOrder() && it.status == 0;
-    };
-    return tasks && std::ranges::any_of(tasks->mainTasks, isTarget);
+    return TaskDataService::Current().IsMainTaskInProgress(TargetSortOrder());
 }
 
 bool TaskGatedStoryTrigger::IsTriggerConditionMet() const {

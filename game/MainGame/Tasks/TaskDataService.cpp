@@ -64,6 +64,13 @@ std::optional<int32_t> TaskDataService::MainTaskReached() const {
     return cache.IsMainTaskCompletedBySortOrder(LineFinished) ? std::optional(LineFinished) : std::nullopt;
 }
 
+bool TaskDataService::IsMainTaskInProgress(int32_t sortOrder) const {
+    const GameTaskListResultModel* tasks = TryGetSnapshot();
+    return tasks && std::ranges::any_of(tasks->mainTasks, [=](const GameTaskItemModel& task) {
+               return task.sortOrder == sortOrder && task.status == TaskStatus::InProgress;
+           });
+}
+
 bool TaskDataService::IsMainTaskPastSortOrder(int32_t maxSortOrder) const {
     const GameTaskItemModel* current = cache.CurrentMainTask();
     return current && current->sortOrder > maxSortOrder;

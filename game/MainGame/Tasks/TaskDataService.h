@@ -26,6 +26,7 @@ public:
     // while nobody knows. None is below all numbers: "reached > 3" is then false.
     static constexpr int32_t LineFinished = INT32_MAX;
     std::optional<int32_t> MainTaskReached() const;
+    bool IsMainTaskInProgress(int32_t sortOrder) const;
     bool IsMainTaskPastSortOrder(int32_t maxSortOrder) const;      // also false once the line is finished
     bool IsMainTaskCompletedBySortOrder(int32_t threshold) const;  // false before the first session
     // Until there is a list; false at the deadline or a logout. It fetches nothing.

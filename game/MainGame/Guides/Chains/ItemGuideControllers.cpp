@@ -59,13 +59,6 @@ bool IsLifeUnlocked() {
     return profile && profile->TutorialCompleted == 1;
 }
 
-bool IsTaskGateOpen() {
-    const GameTaskListResultModel* tasks = TaskDataService::Current().TryGetSnapshot();
-    return tasks && std::ranges::any_of(tasks->mainTasks, [](const GameTaskItemModel& task) {
-               return task.sortOrder == Capsule::TaskGateSortOrder && task.status == TaskStatus::InProgress;
-           });
-}
-
 }  // namespace
 
 // ---- The candle: what may make a chain due
@@ -288,7 +281,7 @@ void Capsule::OnChainCompleted(const std::string& chainId, std::optional<Report>
 void Capsule::Evaluate(const std::string& reason) {
     if (!DataService::IsSessionOpen() || !IsProgressKnown() || !IsOrchestratorIdle() || !NoStoryPlays()) return;
     if (TryPlayByGate(DebugIndexLife, IsLifeUnlocked()) || !IsBagReady(reason)) return;
-    if (!IsTaskGateOpen())
+    if (!TaskDataService::Current().IsMainTaskInProgress(TaskGateSortOrder))
         return Log::Info("{}任务门未开启（sortOrder={} 非 InProgress 或任务数据未就绪，{}），等待下次评估", LogPrefix,
                          TaskGateSortOrder, reason);
     const bool hasCapsule = Holds(CapsuleItemCode), hasTicket = Holds(TicketItemCode);
