@@ -68,7 +68,7 @@ Task SceneUnlockGuideController::GuideWhenReady() {
         "SceneUnlockGuideController", HubMoment::Leftovers::MustBeClosed, ArePanelsReady, PanelType::ZonePanel);
     if (isDeferred) Log::Info("{}onboarding 链完成，执行暂存的场景解锁引导", LogPrefix);
 
-    if (!pushHandler || !pushHandler->HasPending() || !ArePanelsReady()) co_return;
+    if (!pushHandler || !pushHandler->HasPending()) co_return;
     MainSceneGuidePanel::Instance()->SwitchToZonePanel();
     co_await NextFrame();  // the map has been laid out
     ConsumePending();
