@@ -296,7 +296,8 @@ Task MainGameEntry::MarkReadyWithPictures() {
     const auto visit = Backstage::Enter();
     const auto hasPictures = [this, isCutscene = orchestrator->IsCutsceneOnItsWay()] {
         if (isCutscene) return !orchestrator->IsCutsceneOnItsWay();
-        if (!HubMoment::IsStoryPlaying()) return HubMoment::IsHubWhole();
+        const MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
+        if (!HubMoment::IsStoryPlaying()) return !hub || hub->IsWhole();
         const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
         return story && story->node.Active() && !story->IsPlayingAnimation();
     };

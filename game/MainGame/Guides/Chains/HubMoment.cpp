@@ -78,11 +78,6 @@ bool HasTownItsPictures() {
     return HasItsPictures(PanelType::MainSceneGuidePanel) && HasItsPictures(PanelType::TownPanel);
 }
 
-bool IsHubWhole() {
-    const MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
-    return !hub || hub->IsWhole();
-}
-
 bool IsStoryPlaying() {
     const auto* stories = ServiceContainer::Find<IStoryPlaybackController>();
     return stories && stories->IsPlaying();

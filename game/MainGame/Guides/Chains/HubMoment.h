@@ -19,9 +19,7 @@ TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function
 // Puts the leftovers away and shows the town, where every forced way begins. The hand of a task is withdrawn.
 void ShowTown();
 
-// The town with its meadow; the chosen page with its bars, and the view behind it.
-bool HasTownItsPictures();
-bool IsHubWhole();
+bool HasTownItsPictures();  // and the meadow behind it
 
 bool IsStoryPlaying();
 
