@@ -182,7 +182,6 @@ CommandTask<FriendChatResult> DailyChatService::SendAnswer(int32_t relationId, i
         chat.data = given->result;
     }
     ++answersGiven;
-    refresh.Supersede();
     RefreshPlayerConfig();  // he may have changed his looks
     inbox.ApplyAnswer(relationId, topicId, choice.choiceText);
     Start(DelayedReply(relationId, choice.reply, *chat.data, onReplyShown));
@@ -213,10 +212,10 @@ Task DailyChatService::DelayedReply(int32_t relationId, std::string reply, Frien
 // In case a push was lost.
 Task DailyChatService::PullChatTopics() {
     if (refresh.IsBusy()) co_return;
-    const int32_t answersBefore = answersGiven;
-    auto topics = co_await Ask("API Hub 不可用，补偿拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
+    const auto topics =
+        co_await AskForNewest("API Hub 不可用，补偿拉取跳过: ", [](auto& hub) { return hub.friends.GetChatTopics(); });
     if (!topics) co_return Log::Warning("{}补偿拉取失败: {}", LogPrefix, topics.errorMessage);
-    if (!topics.data || answersGiven != answersBefore || ApplyTopics(*topics.data) == 0) co_return;
+    if (!topics.data || ApplyTopics(*topics.data) == 0) co_return;
     co_await FetchIdentities();
     RebuildRedDots();
 }
