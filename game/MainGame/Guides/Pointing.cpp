@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <optional>
 #include <vector>
 
 #include "MainGame/Common/NodeSearch.h"
@@ -38,15 +37,6 @@ Hidden HiddenBelow(const std::vector<Box>& covers, const std::vector<Thing>& thi
     for (const auto& [place, kind] : things)
         for (const Box& cover : covers) hidden.*kind += ShareBelow(cover, place);
     return hidden;
-}
-
-// What is read or looked at.
-std::optional<Box> ToRead(const Node& space, Element& element) {
-    if (auto* label = dynamic_cast<Label*>(&element)) return BoxOfWords(space, *label);
-    if (element.node.Get<Person>()) return Person::FaceIn(BoxIn(space, element.node));
-    if (auto* cell = dynamic_cast<ItemCell*>(&element)) return BoxIn(space, cell->Picture()->node);
-    if (dynamic_cast<ProgressBar*>(&element) || dynamic_cast<Portrait*>(&element)) return BoxIn(space, element.node);
-    return std::nullopt;
 }
 
 // On the target's screen: between the last picture behind it that fills the whole screen and the first one before it,
@@ -120,6 +110,14 @@ void Put(Node& node, const Note& note) {
 }
 
 }  // namespace
+
+std::optional<Box> ToRead(const Node& space, Element& element) {
+    if (auto* label = dynamic_cast<Label*>(&element)) return BoxOfWords(space, *label);
+    if (element.node.Get<Person>()) return Person::FaceIn(BoxIn(space, element.node));
+    if (auto* cell = dynamic_cast<ItemCell*>(&element)) return BoxIn(space, cell->Picture()->node);
+    if (dynamic_cast<ProgressBar*>(&element) || dynamic_cast<Portrait*>(&element)) return BoxIn(space, element.node);
+    return std::nullopt;
+}
 
 void PointAt(Node& hand, const Node& target, Node* note) {
     constexpr float Frame = 24;  // of light, which a forced guide lays around its target

@@ -1,11 +1,13 @@
 #pragma once
+#include <optional>
 #include <string>
 
 #include "core/Node.h"
 
 namespace engine {
+class Element;
 class Label;
-}
+}  // namespace engine
 
 // How every guide points: with a hand on its target, and a note beside the hand.
 namespace MainGame {
@@ -17,6 +19,8 @@ using namespace engine;
 // fill the screen. Where a hand still lies badly, the target's GuideAnchor names a better `face`.
 void PointAt(Node& hand, const Node& target, Node* note = nullptr);
 void StayAt(Node& hand, const Node& target);
+// What a hand should not hide, because it is read or looked at.
+std::optional<Box> ToRead(const Node& space, Element& element);
 
 // Makes a note say this, and no larger than that needs. Without a key it is hidden.
 void SetHint(Node& hint, Label& words, const std::string& key);

@@ -1,13 +1,11 @@
 #include <map>
 
 #include "MainGame/Common/NodeSearch.h"
-#include "MainGame/Common/People/Person.h"
 #include "MainGame/Guides/Guides.road.h"
+#include "MainGame/Guides/Pointing.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "localserver/rules/Rules.h"
 #include "ui/Interface.h"
-#include "ui/widgets/Bars.h"
-#include "ui/widgets/Pieces.h"
 
 // A contact sheet of all hands: on each page one after the other, with its advice and what the two hide. Lines with
 // "hands:" in the log are the table. Whoever changes how guides point looks at all of them, on several screens:
@@ -29,14 +27,8 @@ std::vector<Fact> FactsBelow(const Node& guide) {
     for (Element* element : Application::Current().Service<Interface>().Order()) {
         Node& node = element->node;
         if (node.IsBelow(guide) || !ReZazerove::IsUncovered(node, &guide)) continue;
-        if (auto* label = dynamic_cast<Label*>(element))
-            facts.push_back({BoxOfWords(guide, *label), Seen(node).Text()});
-        else if (dynamic_cast<ProgressBar*>(element))
-            facts.push_back({BoxIn(guide, node), "bar"});
-        else if (dynamic_cast<Portrait*>(element))
-            facts.push_back({BoxIn(guide, node), "portrait"});
-        else if (node.Get<Person>())
-            facts.push_back({Person::FaceIn(BoxIn(guide, node)), "face"});
+        if (const auto place = ToRead(guide, *element))
+            facts.push_back({*place, dynamic_cast<Label*>(element) ? Seen(node).Text() : node.Name()});
     }
     return facts;
 }
