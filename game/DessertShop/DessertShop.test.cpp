@@ -109,6 +109,10 @@ TEST(DessertShop, ASilentServerKeepsNobodyAtTheCounter) {
     EXPECT_EQ(stage.Shop("level"), 10);
     Cook(stage, 0);
     EXPECT_FALSE(stage.Has("waits"));
+
+    for (const char* path : {Api::EndpointExpand, Api::EndpointStatus}) stage.server.Delay(path, 60s, 9);
+    stage.Tap("btn_expand").Run(1.1);
+    EXPECT_FALSE(stage.RunUntil([] { return Panels::Get(PanelType::GamePanel)->IsInputBlocked(); }, 20));
 }
 
 TEST(DessertShop, AnOvenWaitsForTheSaleFromItsTray) {

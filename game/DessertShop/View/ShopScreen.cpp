@@ -2,6 +2,7 @@
 
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Widgets/DoubleTap.h"
+#include "core/Changes.h"
 
 namespace DessertShop {
 
@@ -19,7 +20,7 @@ void ShopScreen::OnExit() {
 }
 
 void ShopScreen::OnBusyChanged() {
-    if (DessertShopDataService::Current().growth.IsAnyBusy()) Start(Lock());
+    if (Changes(isBusy, DessertShopDataService::Current().growth.IsAnyBusy()) && isBusy) Start(Lock());
 }
 
 // While the shop grows the screen takes no taps, as a second one is not meant. After a second it is free again; the

@@ -27,6 +27,7 @@ private:
     Task Lock();
     void OnBusyChanged();
 
+    bool isBusy = false;
     std::vector<std::function<void()>> farewells;
 };
 
