@@ -255,8 +255,7 @@ Wish RawImage::WishFor(int axis) {
 
 void RawImage::Build(DrawMesh& mesh) {
     const Rect area = node.Area();
-    Rect uv{uvLow, uvHigh},
-        place = texture ? Fitted(area, glm::vec2(texture->Size()) * glm::abs(uv.Size()), fit) : area;
+    Rect uv{{0, 0}, {1, 1}}, place = texture ? Fitted(area, glm::vec2(texture->Size()), fit) : area;
     if (fit == PictureFit::Cover) Cut(place, uv, area);
     mesh.AddQuad(place, uv);
     Show(0, mesh, texture);

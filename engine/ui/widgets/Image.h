@@ -70,13 +70,12 @@ private:
 class RawImage : public Graphic {
 public:
     RawImage() { hit = true; }
-    glm::vec2 uvLow{0}, uvHigh{1};
     PictureFit fit = PictureFit::Stretch;
     void SetTexture(std::shared_ptr<Texture> value);
     const std::shared_ptr<Texture>& GetTexture() const { return texture; }
 
     Wish WishFor(int axis) override;
-    DESCRIBE(RawImage, Graphic, uvLow, uvHigh, fit)
+    DESCRIBE(RawImage, Graphic, fit)
 
 protected:
     void Build(DrawMesh& mesh) override;

@@ -1,7 +1,0 @@
-#include "MainGame/Common/People/Person.h"
-
-namespace MainGame {
-
-REGISTER(Person)
-
-}  // namespace MainGame
