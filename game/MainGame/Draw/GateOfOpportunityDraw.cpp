@@ -97,7 +97,6 @@ public:
 protected:
     void OnStart() override { RefreshOnReturn(*this, Gate()); }
     void OnEnter() override;
-    void OnExit() override { StopTasks(); }
     void OnDisabled() override;
 
 private:

@@ -27,7 +27,6 @@ public:
 
 protected:
     void OnEnter() override;
-    void OnExit() override { StopTasks(); }
 
 private:
     Task CloseLater();

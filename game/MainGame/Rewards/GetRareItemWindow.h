@@ -24,7 +24,6 @@ public:
 
 protected:
     void OnEnter() override;
-    void OnExit() override { StopTasks(); }
 
 private:
     void ApplyData(const GetRareItemContext& context);

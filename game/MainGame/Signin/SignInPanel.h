@@ -28,7 +28,6 @@ public:
 protected:
     void OnStart() override;
     void OnEnter() override;
-    void OnExit() override { StopTasks(); }
 
 private:
     Task Refresh();
