@@ -189,8 +189,7 @@ private:
         Show("chat");
     }
 
-    // The hand has led to the level, to the expansion and to what that brings, until it was claimed; of the sales it
-    // shows only the first.
+    // The hand has led to the level or to the expansion; of the sales it shows only the first.
     void KeepShop(const GameTaskItemModel& task) {
         player.AwaitScene("DessertShop");
         if (!*player.Account()["shop"]["unlocked"].To<bool>()) player.See("StoryDialogPanel");
@@ -200,8 +199,6 @@ private:
             FollowHand();
             while (MainTask()->status == TaskStatus::InProgress) DessertRoad::Sell(player, 1);
         }
-        if (player.Has("UpgradeDessertshopPanel"))
-            player.Tap("UpgradeDessertshopPanel/close").Gone("UpgradeDessertshopPanel");
         Attend();
         Show(task.taskCode + "-in-the-shop");
         DessertRoad::Leave(player);
