@@ -271,12 +271,12 @@ void MainGameEntry::OnChainCompleted() {
     if (last && last == newUserChain.Get()) UpdateOnboardingCache(last->chainId);
     linJiaHuiStoryTrigger->TryTrigger();
     InitSceneUnlockGuide();
-    ReleasePopups();
+    modal.MarkReady();
 }
 
 void MainGameEntry::OnChainAborted(const std::string& chainId) {
     Log::Info("[MainGameEntry] 链中止（{}），放行弹窗门控（不写缓存、不触发后续链）", chainId);
-    ReleasePopups();
+    modal.MarkReady();
 }
 
 // ---- The hub
@@ -286,7 +286,7 @@ void MainGameEntry::ShowMainSceneOnly() {
     FollowSceneParameters();
     OfferWhatIsDue();
     InitSceneUnlockGuide();
-    ReleasePopups();
+    modal.MarkReady();
     Start(MarkReadyWithPictures());
 }
 
@@ -320,10 +320,6 @@ void MainGameEntry::FollowSceneParameters() {
     Log::Info("[MainGameEntry] 跨场景参数指定切换到子面板 '{}'", subPanel);
     hub->SwitchPanel(subPanel);
     if (subPanel == Key(PanelType::ZonePanel)) Start(FocusOnMap(SceneParameter("targetZoneScene")));
-}
-
-void MainGameEntry::ReleasePopups() {
-    modal.MarkReady();
 }
 
 void MainGameEntry::MarkSceneReady() {

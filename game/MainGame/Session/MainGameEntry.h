@@ -44,7 +44,6 @@ private:
     void ShowMainSceneOnly();
     void FollowSceneParameters();
     void OfferWhatIsDue();
-    void ReleasePopups();
     Task MarkReadyWithPictures();
     void MarkSceneReady();
 
