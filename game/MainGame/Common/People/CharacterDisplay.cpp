@@ -221,7 +221,7 @@ void RandomCharacterDisplay::Roll() {
     LoadAsset(*randomCandidates[static_cast<size_t>(picked)], displayType);
 }
 
-REGISTER(CharacterDisplay, RandomCharacterDisplay)
+REGISTER(CharacterDisplay, RandomCharacterDisplay, Person)
 
 void PlayGesture(Node* shown, std::string_view animation) {
     FigureView* view = shown ? shown->InSubtree<FigureView>() : nullptr;
