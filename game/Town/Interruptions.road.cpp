@@ -20,8 +20,8 @@
 
 // Whatever can come up by itself falls due at random, on a line that takes its time. The player answers what he is
 // asked, and otherwise opens this and that, learns, plays a round, and now and then logs out. He is judged by what he
-// sees in each frame: one thing at a time wants his attention, he is told all that he is owed and nothing twice, nobody
-// waits in vain, and there is always a way on.
+// sees in each frame: one thing at a time wants his attention, he is told what he is owed, unless it goes with its
+// scene, and nothing twice, nobody waits in vain, and there is always a way on.
 //
 //     MONKEY_SEED=7 ./play --checked --tour interruptions
 namespace Town {
