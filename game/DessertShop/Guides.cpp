@@ -109,8 +109,7 @@ Task PlayFirstVisit(DessertShopManager& shop) {
         co_await DessertShopOnboardingRunner::RunChain(chain);
         Log::Info("[DessertShopManager] 新手剧情完成 -> 解锁场景并获得顾客");
     }
-    // Also for who is past the story. Only the status opens the shop: the server would refuse every sale of one that it
-    // holds locked.
+    // Also for who is past the story.
     co_await DessertShopDataService::Current().Unlock().truth;
     if (!shop.floor.GameAvailable()) shop.ShowRetryPopup();
 }

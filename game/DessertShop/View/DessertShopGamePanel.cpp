@@ -193,7 +193,6 @@ void DessertShopGamePanel::ShowStatus() {
 
 void DessertShopGamePanel::ShowPrices() {
     const ManagementStatusModel& status = manager->CachedStatus();
-    const auto coins = static_cast<double>(manager->TotalCoins());
     const std::optional<double> upgradeCost = manager->NextUpgradeCost();
     upgradePrice->Show({.cost = upgradeCost ? General(*upgradeCost, SignificantDigits) : "",
                         .isOffered = upgradeCost.has_value(),
@@ -207,7 +206,7 @@ void DessertShopGamePanel::ShowPrices() {
                        .isOffered = next.canExpand,
                        .isKnown = status.expansion.has_value(),
                        .isPresent = manager->KnowsPrices(),
-                       .isTooDear = costs && expandCost > coins});
+                       .isTooDear = costs && expandCost > static_cast<double>(manager->TotalCoins())});
     ShowExpansion(next);
 }
 
