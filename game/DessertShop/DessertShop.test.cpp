@@ -7,7 +7,6 @@
 #include "MainGame/Guides/Guides.road.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "MainGame/Tasks/TaskDataService.h"
 #include "graphics/LatePicture.test.h"
 #include "localserver/rules/Rules.h"
 #include "tour/FrameAllocations.h"

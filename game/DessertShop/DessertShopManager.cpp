@@ -9,6 +9,7 @@
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
+#include "ReZazerove/Contracts/TaskProgress.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Localization/Texts.h"

@@ -4,7 +4,6 @@
 #include "DessertShop/Rules/ShopFloor.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Push/PushDeliveryGate.h"
-#include "ReZazerove/Contracts/TaskProgress.h"
 #include "core/Component.h"
 
 namespace MainGame {

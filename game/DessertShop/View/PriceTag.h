@@ -3,7 +3,7 @@
 
 #include "MainGame/MainGame.h"
 #include "core/Component.h"
-#include "ui/Theme.h"
+#include "core/maths/Color.h"
 
 namespace engine {
 class Label;

@@ -8,10 +8,8 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Contracts/PanelType.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/World.h"
-#include "core/formats/Format.h"
 #include "ui/widgets/ScrollView.h"
 
 namespace MainGame {

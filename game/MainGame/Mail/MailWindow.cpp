@@ -12,7 +12,6 @@
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Rewards/RewardRows.h"
-#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Log.h"

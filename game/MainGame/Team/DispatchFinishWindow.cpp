@@ -12,7 +12,6 @@
 #include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Children.h"
 #include "core/World.h"
-#include "core/formats/Format.h"
 #include "ui/widgets/Control.h"
 
 namespace MainGame {

@@ -4,13 +4,11 @@
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Team/DispatchDataCache.h"
-#include "MainGame/Team/DispatchLocationCatalog.h"
 #include "MainGame/Team/DispatchRewards.h"
 #include "MainGame/Team/Team.road.h"
 #include "MainGame/Team/TeamPanel.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ui/Canvas.h"
 

@@ -1,6 +1,5 @@
 #include "MainGame/Team/TeamCards.h"
 
-#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/People/CharacterResourceRegistry.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Team/DispatchDataService.h"
