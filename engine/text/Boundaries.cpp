@@ -11,32 +11,20 @@ namespace engine {
 
 namespace {
 
-struct Rules {
+// In the order of Boundary.
+constexpr struct {
     UBreakIteratorType type;
     const char* language;
-};
-Rules RulesFor(Boundary kind) {
-    switch (kind) {
-        case Boundary::Line:
-            return {UBRK_LINE, "en"};
-        case Boundary::ChineseLine:
-            return {UBRK_LINE, "zh"};
-        case Boundary::Word:
-            return {UBRK_WORD, "zh"};
-        case Boundary::Sign:
-            return {UBRK_CHARACTER, "en"};
-    }
-    return {};
-}
+} Rules[] = {{UBRK_LINE, "en"}, {UBRK_LINE, "zh"}, {UBRK_WORD, "zh"}, {UBRK_CHARACTER, "en"}};
 
 // Opening an iterator takes far longer than using it, so each thread keeps its own.
 UBreakIterator* IteratorFor(Boundary kind) {
-    thread_local icu::LocalUBreakIteratorPointer iterators[4];
+    thread_local icu::LocalUBreakIteratorPointer iterators[std::size(Rules)];
     auto& iterator = iterators[static_cast<int>(kind)];
     if (iterator.isNull()) {
         UErrorCode status = U_ZERO_ERROR;
-        const Rules rules = RulesFor(kind);
-        iterator.adoptInstead(ubrk_open(rules.type, rules.language, nullptr, 0, &status));
+        const auto& [type, language] = Rules[static_cast<int>(kind)];
+        iterator.adoptInstead(ubrk_open(type, language, nullptr, 0, &status));
         if (U_FAILURE(status)) throw std::runtime_error(std::string("ICU has no break rules: ") + u_errorName(status));
     }
     return iterator.getAlias();
