@@ -133,9 +133,9 @@ void FindNiuniuManager::Lose(LoseReason reason) {
     Finished(GameResult::Lose);
 }
 
-void FindNiuniuManager::GoOn(Loss what) {
+void FindNiuniuManager::GoOn() {
     result = GameResult::None, loseReason = LoseReason::None;
-    if (what == Loss::Time) {
+    if (loss == Loss::Time) {
         clock.Add(config.reviveAddTime);
         secondsWon += config.reviveAddTime;
         Log::Info("[找牛牛] 复活加时 +{:.0f}s", config.reviveAddTime);

@@ -52,7 +52,7 @@ protected:
     Task Load() override;
     void Clear() override;
     Standing HowItStands() const override;
-    void GoOn(Loss what) override;
+    void GoOn() override;
 
 private:
     const FindNiuniuLevelData& FindLevel();

@@ -69,7 +69,7 @@ void LianLianKanManager::OnTimeUp() {
     Lose(Loss::Time);
 }
 
-void LianLianKanManager::GoOn(Loss) {
+void LianLianKanManager::GoOn() {
     clock.Add(reviveBonusSeconds);
     Log::Info("Revive +{}s", reviveBonusSeconds);
 }

@@ -48,7 +48,7 @@ protected:
     Task Load() override;
     void Clear() override;
     Standing HowItStands() const override { return {.revivalGives = reviveBonusSeconds}; }
-    void GoOn(Loss) override;
+    void GoOn() override;
 
 private:
     static constexpr double TipSeconds = 10, StreakSeconds = 3;

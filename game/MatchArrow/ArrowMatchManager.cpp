@@ -261,8 +261,8 @@ Round::Standing ArrowMatchManager::HowItStands() const {
     return {.revivalGives = loss == Loss::Time ? ReviveSeconds : static_cast<float>(effectiveStartOptions.InitialLife)};
 }
 
-void ArrowMatchManager::GoOn(Loss what) {
-    if (what == Loss::Time) {
+void ArrowMatchManager::GoOn() {
+    if (loss == Loss::Time) {
         clock.Add(ReviveSeconds);
         SetStatus(GetText("复活 +30秒，继续挑战"));
         Log::Info("MatchArrow.Manager: 复活(加时 +30s)，续玩本局");

@@ -80,7 +80,7 @@ protected:
     Task Intro() override;
     void Clear() override;
     Standing HowItStands() const override;
-    void GoOn(Loss what) override;
+    void GoOn() override;
 
 private:
     struct TimedItem {

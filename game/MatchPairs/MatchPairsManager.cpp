@@ -274,7 +274,7 @@ void MatchPairsManager::ForceWin() {
 }
 
 // The time may have run out in the middle of any check or swap, so every card is put right.
-void MatchPairsManager::GoOn(Loss) {
+void MatchPairsManager::GoOn() {
     for (size_t place = 0; const Card& card : activeCards) {
         card->Settle();
         card->node.SetAnchoredPosition(ActiveBoard()->PlaceOf(place++));

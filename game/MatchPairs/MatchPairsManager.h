@@ -66,7 +66,7 @@ protected:
     Standing HowItStands() const override {
         return {.revivalGives = entry ? entry->reviveAddTime : fallbackReviveAddTime};
     }
-    void GoOn(Loss) override;
+    void GoOn() override;
 
     virtual void OnMatchSuccess(MatchCard&, MatchCard&) { OnPairMatched(); }
     virtual void OnMatchFail(MatchCard&, MatchCard&) {}

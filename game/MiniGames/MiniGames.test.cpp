@@ -40,7 +40,7 @@ protected:
         clock.Start(90);
         return {};
     }
-    void GoOn(Loss) override { clock.Add(30); }
+    void GoOn() override { clock.Add(30); }
 };
 
 class GameSessionController : public MiniGameSessionController {

@@ -127,7 +127,7 @@ void MusicSwordManager::StopGame() {
     SetState(GameState::Idle);
 }
 
-void MusicSwordManager::GoOn(Loss) {
+void MusicSwordManager::GoOn() {
     if (!beatPlayer.PlayWithLeadIn(MusicLeadInSeconds)) return Renew();
     roundElapsedBase = gameState.elapsedTime;
     bonusDuration += static_cast<float>(reviveBonusSeconds);

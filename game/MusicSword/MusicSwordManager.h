@@ -79,7 +79,7 @@ protected:
                 .revivalHolds = blockSpawner.PointsUntil(revival),
                 .pointsMissing = ScoreTarget - Score()};
     }
-    void GoOn(Loss) override;
+    void GoOn() override;
 
 private:
     Task FetchAhead();

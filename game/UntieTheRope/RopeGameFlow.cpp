@@ -98,7 +98,7 @@ void RopeGameFlow::OnPointerFeedback() {
     VibrationManager::VibrateShort();
 }
 
-void RopeGameFlow::GoOn(Loss) {
+void RopeGameFlow::GoOn() {
     clock.Add(static_cast<float>(reviveBonusSeconds));
     winTimer = 0;
 }

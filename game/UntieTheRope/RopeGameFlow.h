@@ -45,7 +45,7 @@ protected:
     Task Load() override;
     void Clear() override;
     Standing HowItStands() const override { return {.revivalGives = static_cast<float>(reviveBonusSeconds)}; }
-    void GoOn(Loss) override;
+    void GoOn() override;
 
 private:
     [[noreturn]] void GiveUp(std::string error, const std::string& line);

@@ -166,7 +166,7 @@ void WaterSortManager::HandleGameCountdownCompleted() {
     GameFailedChanged(true);
 }
 
-void WaterSortManager::GoOn(Loss) {
+void WaterSortManager::GoOn() {
     GameFailedChanged(false);
     clock.Add(ReviveBonusSeconds);
     RemainingTimeChanged(clock.Left());

@@ -65,7 +65,7 @@ protected:
     void OnDestroyed() override;
     Task Load() override;
     Standing HowItStands() const override { return {.revivalGives = ReviveBonusSeconds}; }
-    void GoOn(Loss) override;
+    void GoOn() override;
 
 private:
     using Self = WaterSortManager;

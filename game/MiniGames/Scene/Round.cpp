@@ -119,7 +119,7 @@ void Round::Lose(Loss why) {
 void Round::Revive(Loss what) {
     if (phase != Phase::Lost || loss != what) return;
     SetPhase(Phase::Playing);
-    GoOn(what);
+    GoOn();
     Panels::Close(FailPanelOf(what));
 }
 

@@ -66,7 +66,7 @@ protected:
     virtual Task Load() = 0;             // makes and shows the board of `level`, or throws what the log is to say
     virtual Task Intro() { return {}; }  // until the first tap may count
     virtual void Clear() {}              // takes the board away, with all that moves on it
-    virtual void GoOn(Loss) {}           // after a revival: gives back what had run out
+    virtual void GoOn() {}               // after a revival: gives back what had run out
 
     // ---- What it calls
     void Win();  // a game that counts its levels itself has raised `level` by then
