@@ -21,10 +21,6 @@ constexpr PropertyId BaseColorId = "_BaseColor", ColorId = "_Color", SmoothnessI
                      BaseMapAreaId = "_BaseMapArea", LengthTilingId = "_LengthTiling",
                      EmissionColorId = "_EmissionColor";
 
-RopeMaterial IfUsable(const RopeRenderAssetsSO* assets, RopeMaterial RopeRenderAssetsSO::* slot) {
-    return assets && RopeRenderAssets::IsUsable(assets->*slot) ? assets->*slot : nullptr;
-}
-
 }  // namespace
 
 // ---- Skins
@@ -148,7 +144,7 @@ RopeMaterial RopeRenderAssets::Shared() {
 }
 
 RopeMaterial RopeRenderAssets::ContactShadow() {
-    return IfUsable(Source(), &RopeRenderAssetsSO::ContactShadow);
+    return Source() && IsUsable(Source()->ContactShadow) ? Source()->ContactShadow : nullptr;
 }
 
 RopeRenderAssets::SkinMaterial RopeRenderAssets::MaterialFor(const RopeSkinCatalog* catalog, std::string_view skinId) {

@@ -38,7 +38,7 @@ void RopeGestures::UpdateInput() {
     for (const RopePointerEvent& event : pointerEvents) Hear(event);
     if (IsFlying()) {
         InjectPointerEvent({drag->pointerId, RopePointerPhase::Move, drag->flight->leftAt});
-        if (drag && !GetsThere()) EndFlight();
+        if (drag && !GetsThere()) InjectPointerEvent({drag->pointerId, RopePointerPhase::Up, drag->flight->leftAt});
     } else if (drag && drag->pointerId >= 0 &&
                !std::ranges::count(pointerEvents, drag->pointerId, &RopePointerEvent::Id)) {
         CancelActiveGesture("touch-lost");
@@ -80,10 +80,6 @@ bool RopeGestures::GetsThere() {
     const float distance = Length(Horizontal(handle.Desired - rope.P[rope.EndParticle(!handle.IsStart)]));
     const bool isInReach = distance <= world.reels.GetMoveLengthLimit(handle.RopeIndex);
     return flight.stoodFor < (isInReach ? Patience : Moment);
-}
-
-void RopeGestures::EndFlight() {
-    InjectPointerEvent({drag->pointerId, RopePointerPhase::Up, drag->flight->leftAt});
 }
 
 void RopeGestures::InjectPointerEvent(const RopePointerEvent& event) {

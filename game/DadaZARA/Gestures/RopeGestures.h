@@ -80,7 +80,6 @@ private:
     void StartDrag(RopeHandle& handle, int pointerId, Vec2 point);
     void UpdateDrag(Vec2 point);
     bool GetsThere();
-    void EndFlight();
     void FinishDrag(Vec2 point);
     void CommitDrag();
     void ReturnDragToOrigin(std::string_view reason);
