@@ -42,9 +42,6 @@ public:
     // False where time is driven by hand, as in tests: then all decoding happens inside the frame that needs it.
     bool InRealTime() const { return realTime; }
 
-    // Whether anybody reads what voices would play.
-    bool HasOutput() const { return output != nullptr; }
-
     // Seconds of sound since the start, as heard now: smooth, never backwards, standing still while suspended.
     // One frame sees one time.
     double Now() const { return clock.Frame() / SampleRate; }

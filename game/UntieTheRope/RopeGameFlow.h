@@ -12,7 +12,6 @@ class RopeGameFlow : public MiniGames::Round {
 public:
     static constexpr int MinLevel = 1, MaxLevel = 100;
     static constexpr float ConfirmWindow = 0.5f;  // seconds for which the board must be clear
-    static constexpr const char* GamePanelKey = "UntieTheRopeGamePanel";
     static RopeGameFlow* Instance();
 
     // ---- The level of the next start

@@ -76,8 +76,6 @@ public:
     // The names of all groups of a file, and of its face with each expression: the pieces of a figure that moves.
     std::vector<std::string> Pieces(std::string_view file);
 
-    const PaintBox& Paints() const { return paints; }
-
 private:
     struct Sheet;
     struct Choice;

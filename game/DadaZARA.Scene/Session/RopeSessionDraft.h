@@ -23,7 +23,6 @@ public:
     bool HasDraft() const { return exists; }
     bool DraftDirty() const { return dirty; }
     int DraftVersion() const { return version; }  // grows with each of the calls above
-    const RopeBoardSetup& DraftSetup() const { return setup; }
     const IBoard* DraftBoard() const { return setup.board.get(); }
     RopeRuntimeMode DraftMode() const { return setup.mode; }
     engine::TemplateRef DraftPrefab() const { return setup.prefab; }
