@@ -2,7 +2,6 @@
 #include "MoveCars/DrawBoard.h"
 #include "core/Changes.h"
 #include "core/Log.h"
-#include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 
 namespace MoveCars {

@@ -4,9 +4,7 @@
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
-#include "core/Changes.h"
 #include "core/Now.h"
 
 namespace UntieTheRope {

@@ -4,7 +4,6 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/ServerMessageResolver.h"
-#include "ServerConnection/Session/Installation.h"
 #include "assets/Assets.h"
 #include "audio/AudioClip.h"
 #include "boot/Assembly.h"

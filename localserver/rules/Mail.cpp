@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "localserver/rules/Rules.h"
-#include "localserver/rules/Tasks.h"
 
 // Letters and what is attached to them.
 namespace localserver {
