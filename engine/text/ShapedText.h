@@ -38,8 +38,8 @@ public:
     const TextSpan& SpanOf(int character) const { return text.spans[text.characters[character].span]; }
     float SizeOf(int character) const { return SpanOf(character).size.value_or(size); }
 
-    // Breaks into lines from 0 downwards, the first line's top; each starts at x = 0. False if a word had to be broken
-    // because it alone is wider than `width`.
+    // Breaks into lines from 0 downwards, the first line's top; each starts at x = 0. False if a word had to be broken:
+    // it alone is wider than `width`, or would have taken one more line.
     bool BreakLines(float width, const TextStyle& style, std::vector<TextLine>& lines) const;
     // Whether the character is a blank, a comma or the like, which do not stand before an ellipsis.
     bool IsPause(int character) const;
