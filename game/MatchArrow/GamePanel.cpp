@@ -138,8 +138,7 @@ private:
             Log::Verbose("MatchArrow.GamePanel: 已暂存阻挡反馈，等待 SyncBoard 后播放，lineId={}, blockerLineId={}",
                          result.LineId, result.BlockerLineId);
         }
-        if (!result.Removed()) return;
-        boardView->BeginExitAnimation(result.LineId);
+        if (result.Removed()) boardView->BeginExitAnimation(result.LineId);
     }
 
     void SoundLastRipple() {

@@ -20,8 +20,8 @@ enum class ChannelType : int32_t { dev, test, release };
 DESCRIBE_ENUM(ChannelType, dev, test, release)
 
 // The first scene. It asks the server where files lie and whether this version may be played, brings the remote catalog
-// up to date, and gives way to "LoadingScene". Whatever stops it is said on the screen, and it
-// stays stopped until the game is started anew.
+// up to date, and gives way to "LoadingScene". Whatever stops it is said on the screen, and it stays
+// stopped until the game is started anew.
 class UpdateScene : public Component {
 public:
     static constexpr const char* NextScene = "LoadingScene";

@@ -89,9 +89,7 @@ std::span<const Endpoint> StoryEndpoints() {
         {"GET", "/game/story/progress", "chainId s?", Progress},
         {"POST", "/game/story/progress/checkpoint",
          "chainId s, storyId s?, configVersion i, stepId s, nodePath s?, lineIndex i?, fromNode s?, choiceKey s?, "
-         "toNode "
-         "s?, "
-         "eventType s, clientEventId s",
+         "toNode s?, eventType s, clientEventId s",
          Checkpoint, EachCounts},
         {"POST", "/game/story/node/complete", "chainId s, storyId s?, nodePath s, configVersion i, clientEventId s",
          CompleteNode, "idempotentHit"},
