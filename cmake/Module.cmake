@@ -82,8 +82,8 @@ function(add_suites name)
 endfunction()
 
 # Puts neighbouring files, ten at most, into one that includes them: together they compile in less than half the time.
-# From five on it ends with their room and is called like its first, so a new file changes hardly any but its own.
-# Who changes one of them does not wait for the others: see tools/compile.
+# From five on it ends with their room and is called like its first, so a new file changes two on average.
+# Who changes one of them hardly waits for the others: see tools/compile.
 function(batch_files module files)
     set(batches "")
     set(count 10)
