@@ -85,16 +85,18 @@ TEST(StoryPending, RedDotsCountWhatWaitsAndGoWithTheAccount) {
 // The game has marked it by then, as nobody waits for the server.
 TEST(StoryProgress, AStoryThatTheServerRefusesIsNotKnownThere) {
     constexpr const char* path = "/game/story/node/complete";
-    PlayerStage stage;
-    stage.Enter(Returning);
-    auto& stories = StoryProgressCoordinator::Current();
-    OnboardingProgressCache::Current().Progress = StoryProgressResultModel{.completedChains = {"tea"}};
-    stage.server.Refuse(path, "down", {.status = 503, .times = 1});
-    const auto report = stories.ReportStoryCompleted("tea");
-    ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(path) == 1; }));
-    stage.server.Refuse("*", "ValidationMessages.JSON_OBJECT_REQUIRED", {.times = 2});
+    for (const char* refused : {"*", path}) {  // with the look at the progress, or without
+        PlayerStage stage;
+        stage.Enter(Returning);
+        auto& stories = StoryProgressCoordinator::Current();
+        OnboardingProgressCache::Current().Progress = StoryProgressResultModel{.completedChains = {"tea"}};
+        stage.server.Refuse(path, "down", {.status = 503, .times = 1});
+        const auto report = stories.ReportStoryCompleted("tea");
+        ASSERT_TRUE(stage.RunUntil([&] { return stage.server.Requests(path) == 1; }));
+        stage.server.Refuse(refused, "ValidationMessages.JSON_OBJECT_REQUIRED", {.times = 2});
 
-    EXPECT_EQ(stage.Wait(report).fate, Fate::Refused);
+        EXPECT_EQ(stage.Wait(report).fate, Fate::Refused) << refused;
+    }
 }
 
 TEST(StoryProgress, AnAnswerOnItsWayForgetsNothingThatHasBeenPlayedMeanwhile) {

@@ -1,5 +1,7 @@
 #include "MainGame/Story/StoryProgressCoordinator.h"
 
+#include <algorithm>
+
 #include "GameServerApi/GameServerApiHub.h"
 #include "MainGame/Core/Refetches.h"
 #include "MainGame/Guides/Chains/OnboardingChainSO.h"
@@ -78,9 +80,7 @@ TaskOf<StoryProgressCoordinator::Reported> StoryProgressCoordinator::Report(Kind
         co_return NotSent();
     }
     Reported reported;
-    const auto isKnownThere = [&] {
-        return isProgressTold && OnboardingProgressCache::Current().IsChainCompleted(request.chainId);
-    };
+    const auto isKnownThere = [&] { return std::ranges::count(toldChains, request.chainId) > 0; };
     do {
         request.clientEventId = crypto::NewUuid();
         reported = co_await AskUntilKnown(
@@ -116,9 +116,11 @@ TaskOf<StoryProgressCoordinator::Progress> StoryProgressCoordinator::AskForProgr
 TaskOf<bool> StoryProgressCoordinator::FetchProgress() {
     const auto progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
     NoteFetch(progress.IsSuccess());
-    isProgressTold = progress && progress.data;
-    if (isProgressTold) OnboardingProgressCache::Current().Load(progress.data);
-    co_return isProgressTold;
+    toldChains.clear();
+    if (!progress || !progress.data) co_return false;
+    toldChains = progress.data->completedChains;
+    OnboardingProgressCache::Current().Load(progress.data);
+    co_return true;
 }
 
 // While nobody knows what has been played, no story and no tutorial comes.

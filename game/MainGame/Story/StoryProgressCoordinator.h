@@ -38,7 +38,7 @@ public:
 
 private:
     enum class Kind { Chain, Story };
-    void Forget() override { playedStoryIds.clear(); }
+    void Forget() override { playedStoryIds.clear(), toldChains.clear(); }
     CommandOf<Reported> Post(Kind kind, const StoryNodeCompleteRequest& request);
     TaskOf<Reported> Report(Kind kind, StoryNodeCompleteRequest request);
     TaskOf<Progress> AskForProgress();
@@ -46,8 +46,8 @@ private:
     void NoteFetch(bool succeeded);
 
     std::set<std::string, std::less<>> playedStoryIds;
-    CommandSlots reports{*this};  // by chain
-    bool isProgressTold = false;  // by the last look; else the cache may hold what only the game has marked
+    CommandSlots reports{*this};          // by chain
+    std::vector<std::string> toldChains;  // by the last look: the cache also holds what only the game has marked
 };
 
 }  // namespace MainGame
