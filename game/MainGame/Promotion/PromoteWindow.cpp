@@ -69,6 +69,7 @@ REGISTER(PromoteWindow)
 
 void PromoteWindow::Render() {
     WaitsFor(*btnSubmit, StarPromotionService::Current().promotions);
+    WaitsFor(*itemExam.go, StarPromotionService::Current().quizzes);
     const auto& progress = TrainingDataCache::Current().PromotionProgress();
     if (!progress) return RenderEmpty();
     const int current = progress->currentStar, wanted = std::max(current + 1, progress->targetStar);
