@@ -481,6 +481,12 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.See("starsNow/4");
 
     EXPECT_EQ(reopen([](auto& rich) { --rich.starLevel, EarnNextStar(rich); }), "btn_submit ");
+    stage.Tap("PromoteWindow/close").Gone("PromoteWindow").Skip(31s);
+    stage.server.Delay("/game/training/progress", 3s);
+    stage.Tap("promote").Tap("btn_submit").SeeToast("晋升成功");
+    EXPECT_FALSE(stage.RunUntil([&] { return stage["btn_submit"].Interactable(); }, 7)) << "as by the star before";
+
+    EXPECT_EQ(reopen([](auto& rich) { --rich.starLevel, EarnNextStar(rich); }), "btn_submit ");
     stage.server.Cut("/game/star/promote");
     const int star = stage.Account()["starLevel"].To<int>().value_or(0);
     stage.Tap("btn_submit").SeeToast("晋升成功");

@@ -127,7 +127,8 @@ CommandTask<StarPromoteResultModel> StarPromotionService::SendPromotion() {
     if (promoted.fate == Fate::NotSent) co_return promoted;
     if (promoted && !promoted.data)
         promoted.data = {.fromStar = before, .toStar = CurrentStar(), .promoted = CurrentStar() > before};
-    RefreshPromotionProgress();
+    progress.Supersede();  // conditions on their way are those of the star that he has now
+    progress.StartFetch();
     if (promoted && !promoted.data->promoted)
         promoted.Fail(ServerErrorCode::Failure, promoted.data->reason, Fate::Refused);
     if (!promoted) {
