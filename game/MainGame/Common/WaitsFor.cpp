@@ -55,7 +55,8 @@ private:
         const bool waits = since || (alike == Alike::WaitToo && slots->IsAnyBusy());
         SetInteractable(!waits);
         SetAlpha(waits && button->disabledSprite.empty() ? Faded : 1);
-        if (since && !Latest() && node.ActiveInTree()) Latest() = this;
+        const bool isShownElsewhere = Latest() && Latest()->node.ActiveInTree();
+        if (since && !isShownElsewhere && node.ActiveInTree()) Latest() = this;
         const bool isMine = since && Latest() == this;
         if (isMine && !sign) sign = &MakeSign();
         if (!sign) return;

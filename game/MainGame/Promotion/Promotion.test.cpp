@@ -465,6 +465,7 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.Tap("goExam");
     TrainingSteps::AnswerStarQuiz(stage, TrainingSteps::RightAnswers(stage));
     stage.Tap("TrainChoicePopupWindow/btn_submit").Tap("TrainChoicePopupWindow/close").Tap("promote");
+    stage.See("goExam/waiting");
     EXPECT_FALSE(stage["goExam"].Interactable()) << "the first exam is still being graded";
     EXPECT_FALSE(stage.SeeToast("答题通过，去申请晋升吧")["goExam"].Interactable());
     EXPECT_TRUE(stage["btn_submit"].Interactable()) << "the conditions are still on their way";
