@@ -33,6 +33,12 @@ TaskOf<bool> StarPromotionService::FetchProgress() {
     co_return true;
 }
 
+// Conditions on their way are those of before.
+void StarPromotionService::FetchAnew() {
+    progress.Supersede();
+    progress.StartFetch();
+}
+
 void StarPromotionService::NotifyPromotionChanged() {
     if (cache.PromotionLoaded() || progress.IsBusy()) RefreshPromotionProgress();
 }
@@ -104,7 +110,7 @@ TaskOf<StarPromotionService::QuizOutcome> StarPromotionService::SendQuiz(int32_t
                                   ? Fill(GetText("答对{{correct}}/{{total}}题，未通过"),
                                          {{"correct", result.correctCount}, {"total", result.totalCount}})
                                   : GetText("答题失败");
-    RefreshPromotionProgress();
+    FetchAnew();
     co_return graded;
 }
 
@@ -127,8 +133,7 @@ CommandTask<StarPromoteResultModel> StarPromotionService::SendPromotion() {
     if (promoted.fate == Fate::NotSent) co_return promoted;
     if (promoted && !promoted.data)
         promoted.data = {.fromStar = before, .toStar = CurrentStar(), .promoted = CurrentStar() > before};
-    progress.Supersede();  // conditions on their way are those of the star that he has now
-    progress.StartFetch();
+    FetchAnew();
     if (promoted && !promoted.data->promoted)
         promoted.Fail(ServerErrorCode::Failure, promoted.data->reason, Fate::Refused);
     if (!promoted) {

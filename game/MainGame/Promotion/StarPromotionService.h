@@ -33,6 +33,7 @@ public:
 private:
     void Forget() override {}  // the cache is cleared as a whole, by its service
     TaskOf<bool> FetchProgress();
+    void FetchAnew();
     CommandTask<StarQuizModel> AskQuiz();
     TaskOf<QuizOutcome> SendQuiz(int32_t starLevel, std::vector<StarQuizAnswer> answers);
     CommandTask<StarPromoteResultModel> SendPromotion();
