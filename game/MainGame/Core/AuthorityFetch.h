@@ -27,8 +27,8 @@ public:
     static constexpr double MutationDebounceSeconds = 1.5;
     static constexpr double CacheWaitTimeoutSeconds = 5, ReconcileWaitTimeoutSeconds = 4;
 
-    // `fetch` asks the server and, with a good answer, puts it into the cache without raising anything. The cache is
-    // then marked as loaded and raises its event, and `onApplied` follows that.
+    // `fetch` asks the server and puts a good answer into the cache, which is then marked as loaded and raises its
+    // event; `onApplied` follows that.
     AuthorityFetch(DataService& owner, DataCache& cache, FetchPolicy policy, std::function<TaskOf<bool>()> fetch,
                    std::function<void()> onApplied = nullptr);
     AuthorityFetch(const AuthorityFetch&) = delete;
