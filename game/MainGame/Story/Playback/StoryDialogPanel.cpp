@@ -157,7 +157,7 @@ void StoryDialogPanel::TellLine(const StoryLinePresentedSignal& signal) {
     ShowSpeakerName(speaker);
     UpdateBackground(tags);
     if (speaker.Art() && !hiddenSeconds) isSomebodyNew = true;
-    portraits->Show(speaker, StoryLineRules::ParseFaceTag(tags).value_or(""));
+    portraits->Show(speaker);
     showcase->HandleShowItemTag(tags);
     if (hiddenSeconds)
         StartHideConversation(*hiddenSeconds);
