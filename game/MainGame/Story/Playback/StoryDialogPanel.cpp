@@ -7,7 +7,6 @@
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
 #include "ReZazerove/Storage/LocalStorage.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Panels/Veil.h"
@@ -98,7 +97,6 @@ void StoryDialogPanel::ClearVisualState() {
     showcase->HideAtOnce();
     dialogueText->SetText("");
     speakerNameText->node.SetActive(false);
-    placeSign->node.SetActive(false);
     portraits->Clear();
     isSomebodyNew = false;
     bystanders.Return();
@@ -183,10 +181,7 @@ void StoryDialogPanel::ShowSpeakerName(const StorySpeaker& speaker) {
 
 void StoryDialogPanel::UpdateBackground(StoryLineRules::Tags tags) {
     const std::optional<std::string> bgId = StoryLineRules::ParseBgTag(tags);
-    if (!bgId || *bgId == bgSlot->CurrentBgId()) return;
-    bgSlot->Show(*bgId, LocalizationPackKey());
-    placeSign->node.SetActive(!bgId->empty());
-    if (!bgId->empty()) placeSign->SetText(GetText(*bgId));
+    if (bgId && *bgId != bgSlot->CurrentBgId()) bgSlot->Show(*bgId, LocalizationPackKey());
 }
 
 void StoryDialogPanel::HandleContinueClicked() {

@@ -33,8 +33,8 @@ public:
     void SetLoadingProgress(float progress) override;
     void HideLoadingProgress() override;
 
-    DESCRIBE(StoryDialogPanel, StoryDialogPanelBase, dialogueText, speakerNameText, placeSign, nextMark, contentGroup,
-             shade, bgSlot, portraits, showcase, choices, loadingMask, loadingFillImage, typewriterCharsPerSecond,
+    DESCRIBE(StoryDialogPanel, StoryDialogPanelBase, dialogueText, speakerNameText, nextMark, contentGroup, shade,
+             bgSlot, portraits, showcase, choices, loadingMask, loadingFillImage, typewriterCharsPerSecond,
              clickCooldownSeconds, gate, HandleContinueClicked)
 
 protected:
@@ -76,7 +76,7 @@ private:
     void LogWaitForPictures() const;
 
     Ref<Label> dialogueText;
-    Ref<Plate> speakerNameText, placeSign;
+    Ref<Plate> speakerNameText;
     Ref<Node> nextMark, loadingMask;
     Ref<CanvasGroup> contentGroup, shade;
     Ref<StoryBackdrop> bgSlot;
