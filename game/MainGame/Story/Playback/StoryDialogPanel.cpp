@@ -80,7 +80,6 @@ void StoryDialogPanel::OnDisabled() {
 
 void StoryDialogPanel::OnUpdate() {
     gate.Update();
-    nextMark->SetActive(!IsInputGated() && !IsTyping() && !pendingChoicesRoutine.Running() && CurrentChoices.empty());
 }
 
 // Not while the story still waits for its pictures: nobody would be there.
