@@ -57,10 +57,7 @@ CommandTask<StarQuizModel> StarPromotionService::AskQuiz() {
 }
 
 static void TellOfPass(const StarPromotionService::QuizOutcome& passed) {
-    const StarQuizResultModel& quiz = *passed.data;
-    ToastInTurn(quiz.promoted     ? "答题通过，晋升成功"
-                : quiz.canPromote ? "答题通过，去申请晋升吧"
-                                  : "答题通过，其余条件达成后即可晋升");
+    ToastInTurn(passed.data->promoted ? "答题通过，晋升成功" : "答题通过");
 }
 
 CommandOf<StarPromotionService::QuizOutcome> StarPromotionService::SubmitStarQuiz(int32_t starLevel,

@@ -5,7 +5,6 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
-#include "ui/widgets/Bars.h"
 #include "ui/widgets/Toggle.h"
 
 namespace MainGame {
@@ -29,8 +28,7 @@ protected:
 class TrainChoicePopupWindow : public BasePanel {
 public:
     DESCRIBE(TrainChoicePopupWindow, BasePanel, qNumberText, questionText, optionsRoot, prevButton, nextButton,
-             submitButton, passedTipRoot, failedTipRoot, progress, progressText, waiting, OnPrevClicked, OnNextClicked,
-             OnSubmitClicked)
+             submitButton, passedTipRoot, failedTipRoot, waiting, OnPrevClicked, OnNextClicked, OnSubmitClicked)
 
 protected:
     void OnStart() override;
@@ -46,10 +44,8 @@ private:
     void OnPrevClicked() { GoTo(currentIndex - 1); }
     void OnNextClicked() { GoTo(currentIndex + 1); }
     void GoTo(int index);
-    int Answered() const {
-        return static_cast<int>(answers.size() - std::ranges::count(answers, std::optional<int32_t>()));
-    }
     int Count() const { return static_cast<int>(questions.size()); }
+    bool IsAnswered() const { return Count() > 0 && std::ranges::count(answers, std::optional<int32_t>()) == 0; }
 
     void OnSubmitClicked();
     void OnGraded(const StarPromotionService::QuizOutcome& outcome);
@@ -58,15 +54,13 @@ private:
     Ref<Node> optionsRoot;
     Ref<Button> prevButton, nextButton, submitButton;
     Ref<Node> passedTipRoot, failedTipRoot;
-    Ref<ProgressBar> progress;
-    Ref<Label> progressText;
     Ref<Node> waiting;
 
     std::vector<StarQuizQuestionModel> questions;
     std::vector<std::optional<int32_t>> answers;
     int32_t targetStarLevel = 0;
     int currentIndex = 0;
-    int loadVersion = 0;  // a grade for an earlier quiz changes nothing of this one
+    int loadVersion = 0;  // of the grades for earlier quizzes, only a pass counts
 };
 
 void TrainChoicePopupWindow::OnStart() {
@@ -110,21 +104,16 @@ void TrainChoicePopupWindow::ShowQuestion() {
     optionsRoot->SetActive(isLoaded);
     qNumberText->SetText(isLoaded ? Fill(GetText("问题{{num}}"), {{"num", currentIndex + 1}}) : "");
     questionText->SetText(isLoaded ? GetText(questions[currentIndex].statement) : "");
-    progressText->SetText(isLoaded ? Format("{0}/{1}", Answered(), Count()) : "");
-    progress->SetValue(isLoaded ? static_cast<float>(Answered()) / static_cast<float>(Count()) : 0, 0.2f);
     optionsRoot->EachInSubtree<TrainChoiceOptionItem>([&](TrainChoiceOptionItem& option) {
         option.SetSelectedWithoutNotify(isLoaded && answers[currentIndex] == option.AnswerValue);
     });
     prevButton->node.SetActive(currentIndex > 0);
     nextButton->node.SetActive(currentIndex < Count() - 1);
-    const bool goesOn = isLoaded && answers[currentIndex] && Answered() < Count();
-    nextButton->SetSprites(goesOn ? "ui/plate/sun" : "ui/plate/white");
-    submitButton->node.SetActive(isLoaded && Answered() == Count());
+    submitButton->node.SetActive(IsAnswered());
 }
 
 void TrainChoicePopupWindow::OnOptionSelected(int32_t value) {
     if (!questions.empty()) answers[currentIndex] = value;
-    failedTipRoot->SetActive(false);
     ShowQuestion();
 }
 
@@ -137,12 +126,12 @@ void TrainChoicePopupWindow::GoTo(int index) {
 // ---- The grade
 
 void TrainChoicePopupWindow::OnSubmitClicked() {
-    if (questions.empty() || Answered() < Count()) return Toast("请先选择答案");
+    if (!IsAnswered()) return Toast("请先选择答案");
     std::vector<StarQuizAnswer> given;
     for (size_t i = 0; i < questions.size(); ++i) given.push_back({questions[i].sortOrder, *answers[i]});
     submitButton->SetInteractable(false);
     const auto onGraded = [this, version = loadVersion](const auto& outcome) {
-        if (version == loadVersion) OnGraded(outcome);
+        if (outcome || version == loadVersion) OnGraded(outcome);
     };
     StarPromotionService::Current().SubmitStarQuiz(targetStarLevel, std::move(given)).truth.Then(this, onGraded);
 }

@@ -72,6 +72,7 @@ void TakeQuiz(Player& player) {
     player.Picture("answered").Tap("TrainChoicePopupWindow/btn_submit").SeeToast("答对").Picture("failed");
     player.Check(ScreenBox(player["答对"].node).Intersection(ScreenBox(player["statement"].node)).Empty(),
                  "the toast leaves the next question free");
+    player.Tap("option_true").Check(player.Has("TrainChoicePopupWindow/failed"), "he still reads that he has failed");
     player.Check(player.Account()["starLevel"] == engine::Json(3), "no star for that");
     player.Tap("TrainChoicePopupWindow/close").Gone("TrainChoicePopupWindow").Tap("promote");
     PassStarQuiz(player);

@@ -594,7 +594,7 @@ TEST(StarQuiz, IsHandedInOnceHoweverLongItIsMarked) {
     stage.SeeToast("答");
 }
 
-TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndALateGradeLeavesTheNextQuizAlone) {
+TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndOfLateGradesOnlyAPassEndsTheNextQuiz) {
     School stage;
     constexpr const char* Submit = "/game/star/quiz/submit";
     stage.Open(Quiz);
@@ -606,11 +606,19 @@ TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndALateGradeLeavesTheNextQuizAlone) {
     stage.server.Refuse(Submit, "TrainingMessages.NOT_FINISHED");
     stage.Tap("btn_submit").SeeToast("答题失败");
 
-    stage.server.Delay(Submit, 4s);
-    stage.Tap("btn_submit").Tap("TrainChoicePopupWindow/close").Gone(Quiz).Open(Quiz);
-    AnswerStarQuiz(stage, "t");
-    stage.SeeToast("答题通过，其余条件").Run(3);
-    EXPECT_EQ(stage["answered"].Text(), "1/5");
+    const auto submitAndReopen = [&] {
+        stage.server.Delay(Submit, 4s);
+        stage.Tap("btn_submit").Tap("TrainChoicePopupWindow/close").Gone(Quiz).Open(Quiz);
+        AnswerStarQuiz(stage, "t");
+    };
+    submitAndReopen();
+    stage.SeeToast("答题通过").Gone(Quiz);
+
+    stage.Open(Quiz);
+    AnswerStarQuiz(stage, "ttttt");
+    submitAndReopen();
+    stage.SeeToast("未通过").Run(1);
+    EXPECT_TRUE(stage["option_true"].As<Toggle>().On());
 
     stage.Tap("TrainChoicePopupWindow/close").Gone(Quiz);
     stage.server.Change(Rich, R"({"starTrainings":0})");
