@@ -71,8 +71,7 @@ public:
     void ExitFullscreen() { SetFullscreen(false); }  // the film goes on
     Event<>& Finished() { return playback->finished; }
 
-    DESCRIBE(ArchivesVideoPlayView, Component, playback, smallWindow, fullWindow, centerPlay, titleText, PlayFullscreen,
-             ExitFullscreen)
+    DESCRIBE(ArchivesVideoPlayView, Component, playback, smallWindow, fullWindow, centerPlay, titleText, PlayFullscreen)
 
 protected:
     void OnCreated() override;

@@ -428,7 +428,7 @@ TEST(Archive, IsSilentAboutAFilmThatWasLeftAndHoldsNothingAfterTen) {
         }
         stage.Tap(fmt::format("ArchivesVideoItem_{}", video)).Run(0.5);
         stage.Tap("Button PauseOrPlay").Run(0.5);
-        stage.Tap("Button Shrink").Tap("VideoPlay/Button Back").Run(0.5);
+        stage.Tap("VideoPlay/Button Back").Run(0.5);
     }
     stage.ExpectAllGivenBack(10, 10);
     EXPECT_EQ(stage.Said("发布活动观看信号"), 0u);
