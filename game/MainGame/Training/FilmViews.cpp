@@ -30,13 +30,9 @@ void FilmView::OnCreated() {
 
 void FilmView::ShowState() {
     const FilmState state = playback->State();
-    const bool runs = state == FilmState::Playing || state == FilmState::Paused;
     picture->node.SetActive(playback->HasPicture());
     picture->Rebuild();  // this film may have another shape than the last one
-    if (pauseButton) {
-        pauseButton->SetIcon(state == FilmState::Playing ? "icons/pause" : "training/play");
-        pauseButton->SetInteractable(runs || state == FilmState::Failed);
-    }
+    if (pauseButton) pauseButton->SetInteractable(state == FilmState::Playing || state == FilmState::Paused);
     if (volumeSlider) {
         volumeSlider->SetValueSilently(playback->Volume());
         volumeSlider->interactable = state != FilmState::Ended;
@@ -47,12 +43,9 @@ void FilmView::ShowState() {
 void FilmView::OnLateUpdate() {
     if (waiting) waiting->SetActive(playback->IsWaiting());
     const double seconds = playback->Player().Time();
+    if (!progressText || !Changes(lastProgressSecond, static_cast<int>(seconds))) return;
     const double length = playback->HasPicture() ? playback->Player().Seconds() : 0;
-    const float share = length > 0 ? static_cast<float>(seconds / length) : 0;
-    if (progress && progress->value != share) progress->SetValue(share);
-    const int second = static_cast<int>(seconds);
-    if (progressText && Changes(lastProgressSecond, second))
-        progressText->SetText(FilmPlayback::FormatTime(seconds) + "/" + FilmPlayback::FormatTime(length));
+    progressText->SetText(FilmPlayback::FormatTime(seconds) + "/" + FilmPlayback::FormatTime(length));
 }
 
 // ---- On the whole screen

@@ -7,7 +7,6 @@
 namespace engine {
 class Button;
 class Label;
-class ProgressBar;
 class RawImage;
 class Slider;
 }  // namespace engine
@@ -18,7 +17,7 @@ namespace MainGame {
 class FilmView : public Component {
 public:
     static constexpr bool HasRectangle = true;
-    DESCRIBE(FilmView, Component, picture, waiting, progressText, progress, pauseButton, volumeSlider, debugButton)
+    DESCRIBE(FilmView, Component, picture, waiting, progressText, pauseButton, volumeSlider, debugButton)
 
 protected:
     void OnCreated() override;
@@ -31,7 +30,6 @@ private:
     Ref<RawImage> picture;
     Ref<Node> waiting;
     Ref<Label> progressText;
-    Ref<ProgressBar> progress;
     Ref<Button> pauseButton;
     Ref<Slider> volumeSlider;
     Ref<Button> debugButton;

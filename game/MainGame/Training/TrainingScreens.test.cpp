@@ -156,18 +156,19 @@ TEST(LessonWindow, AMissingDamagedOrStallingFilmLeavesAWayOutAndAWayOn) {
     EXPECT_EQ(stage.Said("培训已结算（无未完成记录），弹增益窗"), 1u) << "push and answer tell of one lesson";
 }
 
-TEST(LessonWindow, CanBeLeftWithoutAVideoWhenTheAnswerIsOverdueAndByALogout) {
+TEST(LessonWindow, CanBeClosedOnlyWithoutAVideoAndGoesWithTheAnswerOrALogout) {
     School stage;
     stage.Open(PanelType::VideoPopupWindow);
     EXPECT_FALSE(stage["VideoPopupWindow/Button Play"].Interactable());
     stage.Tap("VideoPopupWindow/btn_close").Gone("VideoPopupWindow");
 
     stage.OpenDueLesson();
+    EXPECT_FALSE(stage.Has("VideoPopupWindow/btn_close"));
     stage.server.Delay(MarkWatched, 12s);
     stage.server.LosePushes(true);
-    stage.Tap("VideoPopupWindow/Button Play").Tap("VideoPopupWindow/Button Back");
+    stage.Tap("VideoPopupWindow/Button Play").Tap("VideoPopupWindow/Button Back").Run(10);
     EXPECT_FALSE(stage.Has("VideoPopupWindow/btn_close"));
-    stage.Tap("VideoPopupWindow/btn_close").Gone("VideoPopupWindow").See("开始培训");
+    stage.Gone("VideoPopupWindow").See("开始培训");
     stage.ExpectAllGivenBack(1, 1);
 
     stage.Open(PanelType::VideoPopupWindow, TrainingVideoParam{.BrowseVideoId = 5});
@@ -300,9 +301,10 @@ TEST(LessonWindow, EachFilmIsSettledAndOnlyItsOwnWindowIsClosed) {
     stage.OpenDueLesson();
     const TrainingDataCache& cache = TrainingDataCache::Current();
     const int32_t first = cache.SelfCurrent()->trainingId, relationId = stage.Enrol(Downline, 5, 0);
-    stage.server.Delay(MarkWatched, 12s);
-    stage.Tap("VideoPopupWindow/Button Play").Tap("VideoPopupWindow/Button Back");
-    stage.Tap("VideoPopupWindow/btn_close").Gone("VideoPopupWindow");
+    stage.server.Delay(MarkWatched, 4s);
+    stage.Tap("VideoPopupWindow/Button Play").See("VideoPopupWindow/Button Back");
+    Panels::Close(PanelType::VideoPopupWindow);  // as when the scene changes
+    stage.Gone("VideoPopupWindow");
     EXPECT_TRUE(TrainingDataService::Current().IsSettling(first));
 
     const int32_t second = cache.FriendSlots().front().trainingId;
@@ -458,6 +460,16 @@ TEST(LessonWindow, KeepsPopUpsWaitingUntilThePhoneStandsAndLetsADeveloperSkip) {
     stage.Tap("Button Editor").See("SelectionsWindow", 5);
     stage.ExpectAllGivenBack(1, 1);
     EXPECT_EQ(TrainingsDone(stage), 7);
+}
+
+TEST(LessonWindow, PlaysInItsWindowForADeveloperWhoCanPauseIt) {
+    School stage({.debug = true});
+    stage.OpenDueLesson();
+    EXPECT_FALSE(stage["Button Pause"].Interactable());
+    stage.Tap("Button Editor").Await("the film", [&] { return stage["Button Pause"].Interactable(); });
+    stage.Tap("Button Pause").Run(5);
+    EXPECT_FALSE(stage.Has("TrainFinishTipWindow") || Lies(stage));
+    stage.Tap("Button Pause").See("TrainFinishTipWindow");
 }
 
 // ---- Trainings

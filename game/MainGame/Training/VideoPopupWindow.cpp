@@ -15,7 +15,6 @@ void VideoPopupWindow::OnStart() {
 void VideoPopupWindow::OnEnter() {
     OnExit();  // of a showing that this one replaces
     param = GetParameter<TrainingVideoParam>();
-    isOverdue = false;
     titleText->SetText(param.ResolvedTitle());
     Log::Info("[VideoPopupWindow] 打开: trainingId={}, friendTrainingId={}, relationId={}, videoId={}, 补绑topicId={}",
               param.TrainingId(), param.FriendTrainingId, param.RelationId, param.VideoId(), param.BindTopicId);
@@ -65,14 +64,10 @@ void VideoPopupWindow::ShowState() {
     btn_play->SetInteractable(!isMissing);
     btn_fullscreen->SetInteractable(!isMissing && !hasEnded);
     btn_back->node.SetActive(!playback->IsUnderWay());
-    btn_close->node.SetActive(hasEnded ? isOverdue : !playback->IsUnderWay());
-    noteText->SetKey(isMissing  ? "这次培训的视频暂时找不到，请稍后再来。"
-                     : hasEnded ? "结算中..."
-                                : "完整看完这节课，培训就完成了。");
+    btn_close->node.SetActive(isMissing || state == FilmState::Failed);
 }
 
 void VideoPopupWindow::PublishWatched() {
-    Start(AwaitSettlement());
     if (param.IsFriendTraining()) {
         Log::Info(
             "[VideoPopupWindow] 好友培训视频播放完成，发布看完信号 trainingId={}, relationId={}, 补绑topicId={}, "
@@ -84,12 +79,6 @@ void VideoPopupWindow::PublishWatched() {
         Log::Info("[VideoPopupWindow] 视频播放完成，发布看完信号 trainingId={}", param.TrainingId());
         SignalBus::Publish(TrainingVideoWatchedSignal{param.TrainingId()});
     }
-}
-
-Task VideoPopupWindow::AwaitSettlement() {
-    if (param.IsFriendTraining() || param.Video) co_await Seconds(overdueSeconds);
-    isOverdue = true;
-    ShowState();
 }
 
 REGISTER(VideoPopupWindow)

@@ -7,14 +7,13 @@
 
 namespace MainGame {
 
-// The lesson that settles a training. Once begun it cannot be left before its end, which it announces once;
-// TrainingVideoFlow tells the server and closes the window. It can be closed before the start, after a failure, and
-// when that answer is overdue.
+// The lesson that settles a training. It is watched to its end, which it announces once; TrainingVideoFlow tells the
+// server and closes the window. It can be closed only where there is no film, or after a failure.
 class VideoPopupWindow : public BasePanel {
 public:
     int32_t ShownTrainingId() const { return param.IsFriendTraining() ? param.FriendTrainingId : param.TrainingId(); }
-    DESCRIBE(VideoPopupWindow, BasePanel, titleText, noteText, windowedCover, windowRoot, fullWindowRoot, btn_play,
-             btn_fullscreen, btn_back, btn_close, overdueSeconds, OnPlayClicked, ExitFullscreen)
+    DESCRIBE(VideoPopupWindow, BasePanel, titleText, windowedCover, windowRoot, fullWindowRoot, btn_play,
+             btn_fullscreen, btn_back, btn_close, OnPlayClicked, ExitFullscreen)
 
 protected:
     void OnStart() override;
@@ -28,18 +27,15 @@ private:
     void SetFullscreen(bool isOn);
     void ShowState();
     void PublishWatched();
-    Task AwaitSettlement();
 
-    Ref<Label> titleText, noteText;
+    Ref<Label> titleText;
     Ref<Image> windowedCover;
     Ref<Node> windowRoot, fullWindowRoot;
     Ref<Button> btn_play, btn_fullscreen, btn_back, btn_close;
-    float overdueSeconds = 8;
 
     Ref<FilmPlayback> playback;
     TrainingVideoParam param;
     LessonCovers covers{"VideoPopupWindow"};
-    bool isOverdue = false;
 };
 
 }  // namespace MainGame
