@@ -179,9 +179,7 @@ TEST(DailySignWindow, FillsItsBarFromMilestoneToMilestone) {
 TEST(EmptyNotes, AreForWhatTheServerHasSaid) {
     const struct {
         const char *path, *screen, *note;
-    } cases[] = {{"/game/mail/list", "MailWindow", "邮箱空空的"},
-                 {"/game/rank/list", "RankPanel", "还在等它的主人"},
-                 {"/game/friend/training/active", "TrainDownlineScenePanel", "教室还空着"}};
+    } cases[] = {{"/game/mail/list", "MailWindow", "邮箱空空的"}, {"/game/rank/list", "RankPanel", "还在等它的主人"}};
     GameStage stage;
     stage.frameSeconds = 0.1;
     for (const auto& each : cases) stage.server.Refuse(each.path, "", {.status = 503, .times = 1000});
@@ -192,13 +190,8 @@ TEST(EmptyNotes, AreForWhatTheServerHasSaid) {
     EXPECT_EQ(stage.Open("SignInPanel")["monthlySign"].Text(), "--");
 
     stage.server.ForgetTroubles();
-    for (const char* screen : {"TrainDownlineScenePanel", "MailWindow"}) {
-        Panels::Close(screen);
-        stage.Gone(screen).Open(screen);
-    }
-    stage.See("邮箱空空的");
     Panels::Close("MailWindow");
-    stage.See("教室还空着");
+    stage.Gone("MailWindow").Open("MailWindow").See("邮箱空空的");
 }
 
 // ---- Over night

@@ -106,7 +106,7 @@ void TrainingSlotDisplay::OnWatchButtonClicked() {
 // The classroom of the downlines, with a desk for each who is in a training.
 class TrainDownlineScenePanel : public BasePanel {
 public:
-    DESCRIBE(TrainDownlineScenePanel, BasePanel, boardText, face)
+    DESCRIBE(TrainDownlineScenePanel, BasePanel, face)
 
 protected:
     void OnStart() override;
@@ -119,7 +119,6 @@ private:
     void OnRefreshRequested();
     void OnFocusChanged(bool hasFocus);
 
-    Ref<Label> boardText;
     Ref<ListFace> face;
     std::vector<Ref<TrainingSlotDisplay>> slots;
     TrainingDataCache& cache = TrainingDataCache::Current();
@@ -153,13 +152,7 @@ void TrainDownlineScenePanel::RenderSlots() {
                      slots.size());
     for (size_t i = 0; i < slots.size(); ++i)
         i < trainings.size() ? slots[i]->Setup(trainings[i]) : slots[i]->ClearSlot();
-
-    const auto isDue = [](const auto& training) { return TrainingDataCache::IsFriendSlotVideoPending(&training); };
     face->Show(TrainingDataService::Current().FriendSlots(), trainings.empty());
-    boardText->SetKey(!cache.FriendLoaded()                   ? ""
-                      : trainings.empty()                     ? "教室还空着，请一位伙伴来上课吧。"
-                      : std::ranges::any_of(trainings, isDue) ? "有人预习完了，陪着看看视频吧。"
-                                                              : "嘘——大家正在预习。");
 }
 
 void TrainDownlineScenePanel::OnWatchRequested(const FriendTrainingActiveModel& training) {

@@ -6,7 +6,6 @@
 #include "MainGame/Friends/FriendCards.h"
 #include "MainGame/MainGame.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "MainGame/Training/TrainingVideoFlow.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -15,7 +14,6 @@
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
-#include "ui/widgets/Bars.h"
 
 namespace MainGame {
 
@@ -28,8 +26,8 @@ struct IdentityBackgroundEntry {
 // answer of the server. Nothing opens by itself.
 class TrainScenePanel : public BasePanel {
 public:
-    DESCRIBE(TrainScenePanel, BasePanel, image_BG, identityBackgrounds, student, countdownText, btn_state, lessonText,
-             hintText, progress, studying, OnStateClicked)
+    DESCRIBE(TrainScenePanel, BasePanel, image_BG, identityBackgrounds, student, countdownText, btn_state, studying,
+             OnStateClicked)
 
 protected:
     void OnEnter() override;
@@ -50,8 +48,6 @@ private:
     Ref<CharacterDisplay> student;
     Ref<Label> countdownText;
     Ref<Button> btn_state;
-    Ref<Label> lessonText, hintText;
-    Ref<ProgressBar> progress;
     Ref<Node> studying;
 
     TrainingDataCache& cache = TrainingDataCache::Current();
@@ -66,7 +62,7 @@ void TrainScenePanel::OnEnter() {
     ApplyBackground(UserDataService::Current().IdentityCode());
     student->SetCharacter(UserDataService::Current().IdentityCode());
     WaitsFor(*btn_state, TrainingDataService::Current().looks);
-    shown.Open(*this, &TrainScenePanel::Render, {cache.SelfStateChanged, TrainVideoCatalogService::Current()});
+    shown.Open(*this, &TrainScenePanel::Render, {cache.SelfStateChanged});
     TrainingDataService::Current().RefreshSelf();
 }
 
@@ -97,16 +93,7 @@ void TrainScenePanel::Render() {
                                                 : isDue ? "待看视频态（弹窗由 TrainingVideoFlow 编排）"
                                                         : "查询瞬态（培训中）");
     btn_state->SetText(GetText(isIdle ? "开始培训" : isDue ? "培训视频" : "培训中"));
-    const std::string look = isIdle || isDue ? "ui/button-primary" : "ui/button-ghost";  // it promises nothing now
-    btn_state->SetSprites(look, look + "-pressed", "ui/button-disabled");
-    hintText->SetKey(isIdle  ? "产品知识练认知，沟通技巧练思维，习惯养成练意志。预习一节课，再看完它的视频。"
-                     : isDue ? "预习完了！看完这节课的视频，就能把收获带走。"
-                             : "");
-    const auto& training = cache.SelfCurrent();
-    const std::string lesson = training ? TrainVideoCatalogService::Current().GetVideoTitle(training->videoId) : "";
-    lessonText->SetText(lesson.empty() ? GetText(isIdle ? "今天学点什么？" : "个人培训") : lesson);
     studying->SetActive(runs);
-    progress->node.SetActive(runs);
     countdownText->SetText("");
     lastDisplaySecond = -1;
     ShowCountdown();
@@ -118,8 +105,6 @@ void TrainScenePanel::ShowCountdown() {
     const int32_t seconds = cache.GetSelfRemainingSeconds();
     const bool runsOut = lastDisplaySecond > 0 && seconds < 1;  // the next answer says how it goes on
     if (!Changes(lastDisplaySecond, seconds)) return;
-    const int32_t whole = std::max({1, seconds, cache.SelfCurrent()->durationSeconds});
-    progress->SetValue(1 - static_cast<float>(seconds) / static_cast<float>(whole));
     countdownText->SetText(seconds > 0 ? RelationStatusLine::FormatTime(seconds) : runsOut ? "" : GetText("结算中..."));
     if (seconds < 1) TrainingDataService::Current().NotifySelfExpired();
 }
