@@ -72,15 +72,9 @@ void TextField::ShowState() {
     disabledLook = !Interactable();
     if (!frame) return;
     frame->SetSprite(disabledLook && !disabledSprite.empty() ? disabledSprite
-                     : hasError && !errorSprite.empty()      ? errorSprite
                      : Focused() && !activeSprite.empty()    ? activeSprite
                                                              : sprite);
     frame->SetColor(spriteColor);
-}
-
-void TextField::ShowError(bool value) {
-    hasError = value;
-    ShowState();
 }
 
 void TextField::SetHint(const std::string& value) {
@@ -92,9 +86,7 @@ void TextField::SetTextSilently(std::string_view value) {
     if (text == value) return;
     text = value;
     place = anchor = static_cast<int>(CharacterCount(text));
-    hasError = false;
     ShowText();
-    ShowState();
 }
 
 void TextField::SetText(std::string_view value) {
@@ -217,10 +209,8 @@ void TextField::Replace(std::string_view with) {
     }
     text = std::move(next);
     place = anchor = caretPlace;
-    hasError = false;
     blink = 0;
     ShowText();
-    ShowState();
     changed(text);
 }
 

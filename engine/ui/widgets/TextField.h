@@ -14,7 +14,6 @@ public:
     KeyboardKind keyboard = KeyboardKind::Text;
     int longest = 0;  // characters; 0: any number
     std::string activeSprite;
-    std::string errorSprite;
     Paint hintColor, caretColor;
     Call submit;  // with the text
 
@@ -22,15 +21,13 @@ public:
     void SetText(std::string_view value);  // tells the listeners
     void SetTextSilently(std::string_view value);
     void SetHint(const std::string& value);
-    // A red frame until the text changes.
-    void ShowError(bool value);
     void Focus();
     bool Focused() const;
     Event<const std::string&> changed, submitted, ended;  // ended: the keyboard goes, submitted or not
 
     uint8_t Handles() const override { return Click; }
     void OnClick(PointerEvent& event) override;
-    DESCRIBE(TextField, Control, hint, keyboard, longest, activeSprite, errorSprite, hintColor, caretColor, submit)
+    DESCRIBE(TextField, Control, hint, keyboard, longest, activeSprite, hintColor, caretColor, submit)
 
 protected:
     friend class Keyboard;
@@ -54,7 +51,6 @@ private:
     Ref<Node> view;
     int place = 0, anchor = 0;  // characters; what lies between is selected
     float blink = 0, lastTap = -1;
-    bool hasError = false;
 };
 
 }  // namespace engine

@@ -10,14 +10,12 @@ namespace MainGame {
 
 void LoginFailedWindow::SetContext(const LoginFailedWindowContext& context) {
     if (!IsBlank(context.createAccountUrl)) createAccountUrl = context.createAccountUrl;
-    onCreateAccount = context.onCreateAccount;
 }
 
 void LoginFailedWindow::OnClickCreateAccount() {
     const std::string address = WebPage::Resolve(createAccountUrl);
     Log::Info("[LoginFailedWindow] 用户选择创建账号，关闭弹窗并打开内置网页: {}", address);
     ClosePage();
-    onCreateAccount();
     if (IsBlank(address)) return Log::Warning("[LoginFailedWindow] 未配置创建账号地址，无法打开网页。");
     if (InAppWebView::Open(address, {}, GetText("创建账号"))) return;
     Log::Warning("[LoginFailedWindow] 内置浏览器不可用，回退系统浏览器打开创建账号页。");

@@ -7,8 +7,7 @@
 namespace MainGame {
 
 struct LoginFailedWindowContext {
-    std::string createAccountUrl = {};  // blank: the window's own
-    Delegate<void()> onCreateAccount = {};
+    std::string createAccountUrl;  // blank: the window's own
 };
 
 // There is no account for the number: make one on the account provider's page, or type another number.
@@ -22,7 +21,6 @@ public:
 
 private:
     std::string createAccountUrl;
-    Delegate<void()> onCreateAccount;
 };
 
 }  // namespace MainGame

@@ -38,7 +38,7 @@ void LoginPanel::OnStart() {
     progressTracker.MinSegmentSeconds = 0.5f;
     progressTracker.OnDisplayedChanged.Add({this, [this](float value) { progress->SetValue(value); }});
     progressTracker.OnCompleted.Add({this, &LoginPanel::OnProgressCompleted});
-    phoneInputField->changed.Add({this, &LoginPanel::OnPhoneChanged});
+    phoneInputField->changed.Add({this, [this](const std::string&) { UpdateButtonState(); }});
     phoneInputField->submitted.Add({this, [this](const std::string&) {
                                         if (loginButton->Interactable()) OnClickLogin();
                                     }});
@@ -99,11 +99,6 @@ void LoginPanel::ApplySuggestedPhone(bool force) {
     hasPrefilledPhone = true;
 }
 
-void LoginPanel::OnPhoneChanged(const std::string&) {
-    if (showsError) UpdateStatus("");  // it was about another number
-    UpdateButtonState();
-}
-
 void LoginPanel::UpdateButtonState() {
     const bool usable = step == Step::Entry && !IsBlank(phoneInputField->Text());
     loginButton->SetInteractable(usable);
@@ -121,7 +116,6 @@ void LoginPanel::UpdateStatus(std::string_view key, bool isError) {
 }
 
 void LoginPanel::UpdateStatusText(const std::string& message, bool isError) {
-    showsError = isError;
     statusText->SetText(message);
     statusText->SetColor(isError ? statusErrorColor : statusColor);
 }
@@ -135,7 +129,6 @@ void LoginPanel::OnUserNeedToggleChanged(const std::string& isOn) {
 void LoginPanel::MarkUserAgreementAccepted() {
     LoginPanelService::MarkUserAgreementAccepted();
     userNeedToggle->SetOnSilently(true);
-    consentError->SetActive(false);
 }
 
 void LoginPanel::OpenUserAgreementPanel(const std::string& document) {
@@ -213,16 +206,10 @@ void LoginPanel::OnClickLogin() {
 
 Task LoginPanel::LoginRoutine() {
     const auto phone = LoginPanelService::TryBuildLoginPhone(phoneInputField->Text());
-    if (!phone) {
-        phoneInputField->ShowError(true);
-        UpdateStatus("手机号格式不正确", true);
-        co_return;
-    }
+    if (!phone) co_return UpdateStatus("手机号格式不正确", true);
     if (!LoginPanelService::HasAcceptedUserAgreement() && !userNeedToggle->On()) {
         Log::Warning("[LoginPanel] 未勾选《用户协议》/《隐私政策》，拦截登录并提示。");
-        Toast("请先阅读并同意《用户协议》和《隐私政策》");
-        consentError->SetActive(true);
-        co_return;
+        co_return Toast("请先阅读并同意《用户协议》和《隐私政策》");
     }
     SetSubmitting(true);
     auto steps = StepsTo("登录成功，已获取登录态");
@@ -373,8 +360,7 @@ void LoginPanel::OnAccountNotFound() {
     Log::Warning(
         "[LoginPanel] 服务端返回账号不存在（AuthMessages.THIRD_PARTY_PUSH_LOGIN_USER_NOT_FOUND），弹出 "
         "LoginFailedWindow。");
-    Panels::Load(PanelType::LoginFailedWindow,
-                 LoginFailedWindowContext{.onCreateAccount = {this, [this] { UpdateStatus(""); }}});
+    Panels::Load(PanelType::LoginFailedWindow, LoginFailedWindowContext());
 }
 
 void LoginPanel::ShowLoginErrorWindow(const std::string& title, const std::string& message) {

@@ -41,8 +41,8 @@ public:
     void OpenAPP();
 
     DESCRIBE(LoginPanel, BasePanel, phoneInputField, loginButton, debugLoginButton, LoginPart, loadingPart, progress,
-             statusText, statusColor, statusErrorColor, appUrl, userNeedToggle, consentError, OnClickLogin,
-             OnClickDebugLogin, OpenUserAgreementPanel, OnUserNeedToggleChanged, OpenAPP)
+             statusText, statusColor, statusErrorColor, appUrl, userNeedToggle, OnClickLogin, OnClickDebugLogin,
+             OpenUserAgreementPanel, OnUserNeedToggleChanged, OpenAPP)
 
 protected:
     void OnStart() override;
@@ -76,7 +76,6 @@ private:
     void ApplySuggestedPhone(bool force);
     std::optional<std::string> FindPendingPhone();
     void MarkUserAgreementAccepted();
-    void OnPhoneChanged(const std::string&);
     void UpdateButtonState();
     // What the picture above shows.
     enum class Step { Entry, Submitting, Loading, Finishing };
@@ -93,7 +92,6 @@ private:
     Paint statusColor, statusErrorColor;
     std::string appUrl;
     Ref<Toggle> userNeedToggle;
-    Ref<Node> consentError;  // marks the box that was not ticked
 
     std::unique_ptr<LoginPanelService> loginService;
     LoginPanelContext context;
@@ -102,7 +100,7 @@ private:
     SmoothProgressTracker progressTracker;
     std::optional<PreloadCompletedSignal> pendingCompletion;  // until the bar has caught up
     Step step = Step::Entry;
-    bool hasPrefilledPhone = false, showsError = false;
+    bool hasPrefilledPhone = false;
 };
 
 }  // namespace MainGame

@@ -10,6 +10,7 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "device/TestDevice.h"
@@ -102,10 +103,11 @@ TEST_F(Login, LetsAReturningPlayerInByItself) {
 }
 
 TEST_F(Login, SaysWhyANumberIsRefusedAndGivesTheButtonBack) {
+    Submit("+");
+    EXPECT_EQ(stage["status"].Text(), GetText("手机号格式不正确"));
     Submit("10086");
-    EXPECT_NE(stage["status"].Text(), "");
     stage.Tap("btn_create").Gone("LoginFailedWindow", 1);
-    EXPECT_EQ(stage["status"].Text(), "") << "he may come back with an account";
+    EXPECT_EQ(stage["status"].Text(), GetText("该账号不存在，请重新输入或通过QUARN Gateway 创建账号"));
     EXPECT_EQ(stage.Device().links, std::vector<std::string>{stage.server.Url() + "/accounts/new"});
 
     Submit(Banned);
@@ -275,14 +277,13 @@ TEST_F(Login, RenewsItselfThoughAnswersAreLost) {
 }
 
 TEST_F(Login, ShowsTheAgreementAndRemembersConsent) {
-    stage.Type("phone", Returning).Tap("login").See("consentError");
+    stage.Type("phone", Returning).Tap("login").SeeToast("请先阅读并同意《用户协议》和《隐私政策》");
     EXPECT_EQ(stage["status"].Text(), "") << "the toast says it";
     TapFirstLink("consent");
     stage.See("agreement/scroll/午后小镇是一款");
     stage.Tap("userAgreementButton");
     EXPECT_TRUE(UserAgreementLocalStore::IsAccepted());
     EXPECT_TRUE(stage["agree"].As<Toggle>().On());
-    EXPECT_FALSE(stage.Has("consentError"));
     stage.Gone("UserAgreementPanel").Tap("agree");
     EXPECT_FALSE(UserAgreementLocalStore::IsAccepted());
 }
@@ -299,13 +300,6 @@ TEST_F(Login, KeepsItsCardOnEveryScreen) {
         const glm::vec2 low = edge("card", {0, 0}), high = edge("card", {1, 1});
         EXPECT_TRUE(low.x > 0 && low.y > 0 && high.x < screen.x) << screen.x << " x " << screen.y;
     }
-}
-
-TEST_F(Login, ForgetsAnErrorWithTheNumber) {
-    stage.Type("phone", "+").Tap("login");
-    EXPECT_NE(stage["status"].Text(), "");
-    stage.Type("phone", "13");
-    EXPECT_EQ(stage["status"].Text(), "");
 }
 
 TEST(LanguageSwitch, AtTheLoginReachesTheServerWithThePlayer) {
