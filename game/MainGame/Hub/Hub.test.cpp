@@ -252,22 +252,6 @@ TEST(MainTaskWidget, AClaimInDoubtIsStillUnderWay) {
     EXPECT_NE(button.sprite, button.disabledSprite);
 }
 
-TEST(MainTaskWidget, TellsOfAJourneyHoweverLateItsNewsAre) {
-    GameStage stage;
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
-        SetMainTask(world, account, 24);
-        const auto zsf = std::ranges::find(account.relations, "zsf", &localserver::Relation::friendCode);
-        const localserver::Time now = world.Now(), threeHours = 3 * 3600;
-        account.dispatches = {
-            {.id = "d", .relationId = zsf->id, .startedAt = now, .finishesAt = now + threeHours, .asked = threeHours}};
-    });
-    stage.server.Delay("/game/friend/friend_downlines", 8s, 4);
-    stage.LogInAs(Rich).See("mainTask/派遣中");
-    stage.server.LosePushes(true);
-    stage.Skip(3h);
-    stage.See("mainTask/前往");
-}
-
 TEST(MainTaskWidget, LeadsToWhoeverIsAwayForItThoughOthersWait) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
@@ -279,9 +263,7 @@ TEST(MainTaskWidget, LeadsToWhoeverIsAwayForItThoughOthersWait) {
         account.dispatches = {
             {.id = "d", .relationId = zsf->id, .startedAt = now, .finishesAt = now + threeHours, .asked = threeHours}};
     });
-    stage.LogInAs(Rich).See("mainTask/派遣中");
-    EXPECT_TRUE(stage["mainTask/time"].Text().starts_with("02:59")) << stage["mainTask/time"].Text();
-    stage.Tap("mainTask/派遣中").Run(1);
+    stage.LogInAs(Rich).Tap("mainTask/前往").Run(1);
     EXPECT_EQ(GuidanceRunner::Current().CurrentTaskGuidanceId(), "evt.dispatch.claimed");
 }
 

@@ -2,9 +2,7 @@
 
 #include <fmt/ranges.h>
 
-#include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Core/Telling.h"
-#include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Guides/Hand/Detours.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
@@ -12,8 +10,6 @@
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "MainGame/Tasks/TaskManager.h"
 #include "MainGame/Tasks/TaskTrace.h"
-#include "MainGame/Team/DispatchDataService.h"
-#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "assets/Catalog.h"
 #include "core/Application.h"
@@ -81,7 +77,6 @@ Task LeadTo(std::shared_ptr<const GuidanceTaskSO> target, GameTaskItemModel task
 
 void MainTaskWidget::OnCreated() {
     actionButton->clicked.Add({this, &MainTaskWidget::OnClickAction});
-    journey->ended.Add({this, &MainTaskWidget::Render});
     usualSprite = actionButton->sprite;
     usualPressedSprite = actionButton->pressedSprite;
 }
@@ -89,9 +84,9 @@ void MainTaskWidget::OnCreated() {
 void MainTaskWidget::OnEnabled() {
     SignalBus::Subscribe(this, &MainTaskWidget::OnTaskCompleted);
     SignalBus::Subscribe(this, &MainTaskWidget::OnLanguageChanged);
-    shown.Open(*this, &MainTaskWidget::Render,
-               {TaskDataCache::Current(), DispatchDataCache::Current(), FriendDataCache::Current(),
-                TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed});
+    shown.Open(
+        *this, &MainTaskWidget::Render,
+        {TaskDataCache::Current(), TaskManager::Current().arrivalChanged, TaskManager::Current().claims.changed});
     TaskManager::Current().RefreshFromServer();
     reminder.thresholdSeconds = idleThresholdSeconds;
     reminder.displaySeconds = idleDisplayDurationSeconds;
@@ -138,7 +133,6 @@ void MainTaskWidget::ShowNone(Arrival tasks) {
     titleText->SetText(isLate ? GetText("任务还没有送到") : tasks == Arrival::There ? GetText(labelEmpty) : "");
     progressText->SetText("");
     progressBar->SetValue(0);
-    journey->Hide();
     actionButton->SetText(GetText("重试"));
     actionButton->SetInteractable(isLate);
 }
@@ -154,17 +148,9 @@ void MainTaskWidget::ApplyTask(const GameTaskItemModel& task) {
     titleText->SetText(TaskManager::Current().GetTitle(task));
     progressText->SetText(hasTarget ? fmt::format("{}/{}", task.currentProgress, task.targetValue) : "-");
     progressBar->SetValue(std::clamp(share, 0.0f, 1.0f), isSameTask ? CountingSeconds : 0);
-    const ActiveDispatchModel* away = isDone ? nullptr : JourneyFor(task);
-    actionButton->SetText(isDone ? GetText("领取") : away ? "" : GetText("前往"));
-    away ? journey->Show("派遣中", DispatchDataService::GetRemainingSeconds(away)) : journey->Hide();
+    actionButton->SetText(GetText(isDone ? "领取" : "前往"));
     actionButton->SetInteractable(isDone || task.status == TaskStatus::InProgress);
 
-    const std::vector<RewardItem>& rewards = task.rewardConfig.rewards;
-    reward->node.SetActive(!rewards.empty());
-    if (!rewards.empty()) {
-        reward->SetIcon(ItemCatalog::GetIcon(rewards.front().itemCode));
-        reward->SetText(ToDisplayString(rewards.front().quantity));
-    }
     Trace("MainTaskWidget 渲染 taskId={} taskCode={} 显示状态={}({}) 进度={}/{} → 按钮可交互={}", task.taskId,
           task.taskCode, task.status, StatusName(task.status), task.currentProgress, task.targetValue,
           actionButton->interactable);

@@ -5,7 +5,6 @@
 #include "MainGame/Core/Arriving.h"
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Core/Signals.h"
-#include "MainGame/Friends/FriendCards.h"
 #include "MainGame/Guides/IdleReminder.h"
 #include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "assets/Operation.h"
@@ -19,9 +18,9 @@ namespace MainGame {
 // the player does nothing for a while, or the task has just been done, a reminder points at it.
 class MainTaskWidget : public Element {
 public:
-    DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, reward, details, waiting,
-             claiming, journey, labelEmpty, idleReminderReference, idleThresholdSeconds, idleDisplayDurationSeconds,
-             breatheScale, breatheDuration)
+    DESCRIBE(MainTaskWidget, Element, titleText, progressText, progressBar, actionButton, details, waiting, claiming,
+             labelEmpty, idleReminderReference, idleThresholdSeconds, idleDisplayDurationSeconds, breatheScale,
+             breatheDuration)
 
 protected:
     void OnCreated() override;
@@ -50,10 +49,8 @@ private:
     Ref<Label> titleText, progressText;
     Ref<ProgressBar> progressBar;
     Ref<Button> actionButton;
-    Ref<Control> reward;              // the first one, as icon and number
-    Ref<Node> details;                // a task's progress
-    Ref<Node> waiting, claiming;      // for the tasks, and on the button
-    Ref<RelationStatusLine> journey;  // on the button, while somebody is away for the task
+    Ref<Node> details;            // a task's progress
+    Ref<Node> waiting, claiming;  // for the tasks, and on the button
     std::string usualSprite, usualPressedSprite;
     std::string labelEmpty = "暂无主线任务";
     AssetReference<Template> idleReminderReference;

@@ -822,7 +822,7 @@ TEST(TeamGuide, SendsNobodyOutWhoIsAway) {
         stage.Open("DispatchWindow", PanelRelationParam{id});
         if (isAway) stage.Tap("btn_go").See("txt_time");
         stage.Tap("DispatchWindow/close").Gone("DispatchWindow").Tap("townTab");
-        stage.Tap(isAway ? "mainTask/派遣中" : "mainTask/前往");
+        stage.Tap("mainTask/前往");
         const Names way = stage.FollowHand();
         ASSERT_FALSE(way.empty());
         EXPECT_EQ(way.back() == stage.Card("team.member_", "zsf"), isAway) << way.back();

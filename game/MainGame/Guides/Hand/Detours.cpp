@@ -9,7 +9,6 @@
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
-#include "MainGame/Team/DispatchDataService.h"
 
 namespace MainGame {
 namespace {
@@ -58,14 +57,6 @@ std::optional<Request> FindDetour(const GameTaskItemModel& task) {
     for (const auto find : {ToCustomerWithoutArea, ToCapsule, ToPresents})
         if (const std::optional<Request> detour = find(task)) return detour;
     return std::nullopt;
-}
-
-const ActiveDispatchModel* JourneyFor(const GameTaskItemModel& task) {
-    const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
-    const auto* journey = one ? DispatchDataService::Current().TryGetActiveDispatch(one->relationId) : nullptr;
-    const bool isFor = journey && journey->status != DispatchDataService::ReadyToClaim &&
-                       std::ranges::count(task.triggerEventTypes, "evt.dispatch.claimed") > 0;
-    return isFor ? journey : nullptr;
 }
 
 std::string SceneOf(const GameTaskItemModel& task) {
