@@ -748,20 +748,27 @@ TEST(Detours, WhoIsToWinAHeartWithoutAPresentIsLedToTheShop) {
     }
 }
 
-TEST(Detours, TheTaskLeadsFirstToACustomerWhoHasNoArea) {
-    Career stage;
-    stage.SetMainTask(Returning, 9);
-    stage.Arrange(Returning, [](auto&, Account& account) {
-        for (auto& one : account.relations)
-            if (one.friendCode == "zsf") one.status = RelationStatus::Customer, one.metric = 0;
-    });
-    stage.LogInAs(Returning);
-    stage.Attend();
-    stage.Tap("townTab").Tap("mainTask/前往");
-    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.friends_button", stage.Card("friends.customer_", "zsf")));
-    EXPECT_THAT(stage.Attend(), testing::Contains("vad分区强制/confirm"));
-    stage.Tap("townTab").Tap("mainTask/前往");
-    EXPECT_THAT(stage.FollowHand(), ElementsAre("main.team_button", stage.Card("team.member_", "zsf"), "myTeam.gift"));
+TEST(Detours, ATaskThatNeedsACustomerInTheTeamLeadsFirstToHimWhoHasNoArea) {
+    for (const int order : {13, 9}) {
+        Career stage;
+        stage.SetMainTask(Returning, order);
+        stage.Arrange(Returning, [](auto&, Account& account) {
+            for (auto& one : account.relations)
+                if (one.friendCode == "zsf") one.status = RelationStatus::Customer, one.metric = 0;
+        });
+        stage.LogInAs(Returning);
+        stage.Attend();
+        stage.Tap("townTab").Tap("mainTask/前往").Run(1);
+        if (order == 13) {
+            EXPECT_EQ(GuidanceRunner::Current().CurrentTaskGuidanceId(), "dessert") << "it does not need him";
+            continue;
+        }
+        EXPECT_THAT(stage.FollowHand(), ElementsAre("main.friends_button", stage.Card("friends.customer_", "zsf")));
+        EXPECT_THAT(stage.Attend(), testing::Contains("vad分区强制/confirm"));
+        stage.Tap("townTab").Tap("mainTask/前往");
+        EXPECT_THAT(stage.FollowHand(),
+                    ElementsAre("main.team_button", stage.Card("team.member_", "zsf"), "myTeam.gift"));
+    }
 }
 
 // ---- To a person

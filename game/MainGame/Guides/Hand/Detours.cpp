@@ -9,6 +9,7 @@
 #include "MainGame/Map/SceneDataService.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
+#include "MainGame/Team/TeamPanel.h"
 
 namespace MainGame {
 namespace {
@@ -19,13 +20,20 @@ Request By(const std::string& guidance) {
     return {.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/" + guidance)};
 }
 
-// He is not in the team until he has an area. The first two bring the D, the wealth and the first world level.
+bool Counts(const GameTaskItemModel& task, std::string_view event) {
+    return std::ranges::count(task.triggerEventTypes, event) > 0;
+}
+
+// He is not in the team until he has an area, and a way that leads to him there would end at nobody.
 std::optional<Request> ToCustomerWithoutArea(const GameTaskItemModel& task) {
-    for (const std::string& code : {std::string("zsf"), std::string("ltc"), task.triggerFriendCode}) {
-        const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(code);
-        if (!one || one->status != RelationStatus::Customer || one->zone != RelationZone::None) continue;
+    const bool isForAnybody = task.triggerFriendCode.empty();
+    const bool endsAtCustomer = Counts(task, "evt.metric.customer_trust") || Counts(task, "evt.downline.made");
+    if (!endsAtCustomer || (isForAnybody && TeamPanel::TryPickTrustUnfilledCustomer())) return std::nullopt;
+    for (const FriendViewData& one : FriendDataCache::Current().GetAll()) {
+        if (!isForAnybody && one.friendId != task.triggerFriendCode) continue;
+        if (one.status != RelationStatus::Customer || one.zone != RelationZone::None) continue;
         Request request = By("customer");
-        request.eventData = Json::Of({{"triggerFriendCode", code}});
+        request.eventData = Json::Of({{"triggerFriendCode", one.friendId}});
         return request;
     }
     return std::nullopt;
@@ -34,8 +42,7 @@ std::optional<Request> ToCustomerWithoutArea(const GameTaskItemModel& task) {
 std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
     using Capsule = CapsuleGuideChainController;
     const BagDataService& bag = BagDataService::Current();
-    if (std::ranges::count(task.triggerEventTypes, "evt.capsule.used") == 0 || bag.HasItem(Capsule::CapsuleItemCode))
-        return std::nullopt;
+    if (!Counts(task, "evt.capsule.used") || bag.HasItem(Capsule::CapsuleItemCode)) return std::nullopt;
     if (bag.HasItem(Capsule::TicketItemCode)) return By("capsule_exchange");
     const auto mail = MailboxErrand::ResolveTargetMailState(Capsule::TicketMailType);
     return By(mail == MailboxErrand::TargetMailState::Claimable ? "capsule_ticket" : "capsule_shop");
@@ -43,10 +50,10 @@ std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
 
 // Where a task's way ends at a person's presents, the bag has to hold one.
 std::optional<Request> ToPresents(const GameTaskItemModel& task) {
-    const auto counts = [&](std::string_view event) { return std::ranges::count(task.triggerEventTypes, event) > 0; };
     const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
-    const bool isToBeWon = one && one->CanGift() && (counts("evt.customer.made") || counts("evt.downline.made"));
-    const bool takesPresents = isToBeWon || counts("evt.gift.sent") || counts("evt.metric.customer_trust");
+    const bool isToBeWon =
+        one && one->CanGift() && (Counts(task, "evt.customer.made") || Counts(task, "evt.downline.made"));
+    const bool takesPresents = isToBeWon || Counts(task, "evt.gift.sent") || Counts(task, "evt.metric.customer_trust");
     const bool hasNone = BagDataCache::Current().IsLoaded() && GiftPanel::GiftsInBag().empty();
     return takesPresents && hasNone ? std::optional(By("presents")) : std::nullopt;
 }
@@ -60,7 +67,7 @@ std::optional<Request> FindDetour(const GameTaskItemModel& task) {
 }
 
 std::string SceneOf(const GameTaskItemModel& task) {
-    if (std::ranges::count(task.triggerEventTypes, "evt.friend.made") > 0) {
+    if (Counts(task, "evt.friend.made")) {
         const auto meeting = FriendStoryPlayer::Current().TryGetNextFirstMeetScene();
         return meeting ? meeting->info->triggerScene : "";
     }
