@@ -18,8 +18,7 @@ static Ref<PanelShowQueue>& Latest() {
 }
 
 void LoadQueued(const PanelName& panel, PanelData data, const PanelShowOptions& options) {
-    if (PanelShowQueue* queue = PanelShowQueue::Instance()) return queue->Enqueue(panel, std::move(data), options);
-    Panels::Load(panel, std::move(data));
+    if (PanelShowQueue* queue = PanelShowQueue::Instance()) queue->Enqueue(panel, std::move(data), options);
 }
 
 PanelShowQueue::PanelShowQueue(IModalGate& gate) : gate(&gate) {

@@ -23,7 +23,7 @@ struct PanelShowOptions {
 };
 
 // Lets a pop-up wait its turn:  LoadQueued(PanelType::TeamGetGWTipPanel, TeamGetGWContext{…});
-// While there is no queue it shows at once.
+// Without a queue it is dropped.
 void LoadQueued(const PanelName& panel, PanelData data = {}, const PanelShowOptions& options = {});
 
 // Shows modal pop-ups one at a time, by priority and then by arrival, and only while the gate allows and nothing else

@@ -199,10 +199,6 @@ TEST(SelectionsWindow, ABadQuestionLetsTheNextOneInAndAMissingReasonLosesNoRetry
     EXPECT_EQ(stage.See("desc").Text(), "出了点问题");
     stage.Tap("retry").Gone("SelectionsWindow");
     EXPECT_EQ(chosen, "retry");
-
-    stage.queue->Dispose();
-    SelectionsWindow::Open({"alone", "no queue", {option("ok")}});
-    stage.See("no queue");
 }
 
 TEST(SelectionsWindow, ALongAnswerMakesAllButtonsHigher) {

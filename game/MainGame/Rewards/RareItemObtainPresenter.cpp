@@ -29,6 +29,7 @@ void RareItemObtainPresenter::Present(const Entries& entries) {
     } else {
         Log::Warning("[RareItemObtainPresenter] PanelShowQueue 未初始化，直接显示获得列表（跳过稀有物品演出）");
         if (!UIManager::Instance()) return Log::Warning("[RareItemObtainPresenter] UIManager 未就绪，跳过获得列表显示");
+        return Panels::Load(PanelType::ItemObtainedWindow, ItemObtainedContext{entries});
     }
     LoadQueued(PanelType::ItemObtainedWindow, ItemObtainedContext{entries});
 }
@@ -46,6 +47,7 @@ void RareItemObtainPresenter::PresentThenShow(const Entries& entries, const Pane
         Log::Warning("[RareItemObtainPresenter] PanelShowQueue 未初始化，直接显示后续面板（跳过稀有物品演出）");
         if (!UIManager::Instance())
             return Log::Warning("[RareItemObtainPresenter] UIManager 未就绪，跳过后续面板显示：{}", key);
+        return Panels::Load(followUpPanel, std::move(followUpData));
     }
     LoadQueued(followUpPanel, std::move(followUpData));
 }
