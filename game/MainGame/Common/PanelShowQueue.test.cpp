@@ -183,22 +183,22 @@ TEST(PanelShowQueue, SkipsWhatCannotBeLoadedAndThePlayerIsTold) {
     EXPECT_EQ(stage.log.Count(Severity::Warning, "面板加载失败: key=FloatingTip"), 1u);
 }
 
-TEST(SelectionsWindow, ABadQuestionLetsTheNextOneInAndAMissingReasonLosesNoRetry) {
+TEST(SelectionsWindow, ABadQuestionLetsTheNextOneIn) {
     ToolkitStage stage;
-    stage.Expect("Options[1].OnSelected 未提供").Expect("回调异常");
+    stage.Expect("Options[1].OnSelected 未提供").Expect("Description 为空").Expect("回调异常");
     std::string chosen;
     const auto option = [&](const char* label) {
         return SelectionsWindowOption{label, {&stage.gate, [&chosen, label] { chosen += label; }}};
     };
     SelectionsWindow::Open({"first", "<b>Eve</b>", {{"throw", {&stage.gate, [] { throw std::runtime_error("no"); }}}}});
     SelectionsWindow::Open({"bad", "words", {option("x"), {"y", {}}}});
-    SelectionsWindow::Open({"last", " ", {option("retry")}});
+    SelectionsWindow::Open({"bad", " ", {option("x")}});
+    SelectionsWindow::Open({"last", "words", {option("ok")}});
 
     EXPECT_EQ(stage.See("desc").As<Label>().CharacterCount(), 10);  // no markup
     stage.Tap("throw");
-    EXPECT_EQ(stage.See("desc").Text(), "出了点问题");
-    stage.Tap("retry").Gone("SelectionsWindow");
-    EXPECT_EQ(chosen, "retry");
+    stage.Tap("ok").Gone("SelectionsWindow");
+    EXPECT_EQ(chosen, "ok");
 }
 
 TEST(SelectionsWindow, ALongAnswerMakesAllButtonsHigher) {

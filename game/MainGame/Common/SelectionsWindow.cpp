@@ -1,6 +1,5 @@
 #include "MainGame/Common/SelectionsWindow.h"
 
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 #include "core/Log.h"
 #include "core/formats/Unicode.h"
@@ -12,6 +11,7 @@ namespace MainGame {
 // What is missing; empty when all is there.
 static std::string FaultOf(const SelectionsWindowContext& context) {
     if (IsBlank(context.Title)) return "Title 为空";
+    if (IsBlank(context.Description)) return "Description 为空";
     if (context.Options.empty()) return "Options 为空";
     for (size_t i = 0; i < context.Options.size(); ++i) {
         if (IsBlank(context.Options[i].Label)) return "Options[" + std::to_string(i) + "].Label 为空";
@@ -40,10 +40,6 @@ void SelectionsWindow::OnEnter() {
     if (const std::string fault = hasContext ? FaultOf(context) : "context 未注入"; !fault.empty()) {
         Log::Error("SelectionsWindow: 参数非法，已自动关闭。原因={}", fault);
         return ClosePage();
-    }
-    if (IsBlank(context.Description)) {
-        Log::Warning("SelectionsWindow: Description 为空，已改用通用文案");
-        context.Description = GetText("发生未知错误");
     }
     titleText->SetText(context.Title);
     descText->SetText(context.Description);

@@ -24,7 +24,7 @@ struct SelectionsWindowContext {
 };
 
 // The game's one dialog with a choice: a title, a description and a button for each option. It closes itself when
-// title or options are missing; an empty description, as from a server that gave no reason, gets general words.
+// any of them is missing.
 class SelectionsWindow : public BasePanel {
 public:
     static void Open(SelectionsWindowContext context, const PanelShowOptions& options = {});  // in its turn
