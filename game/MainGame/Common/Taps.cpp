@@ -27,21 +27,13 @@ void ClickFeedbackController::EnsureCreated() {
         ResourceManager::Instance()->Instantiate("UI/ClickFeedback", &panels->TipLayer());
 }
 
-void ClickFeedbackController::OnCreated() {
-    Ui().pointers.tapped.Add({this, &ClickFeedbackController::OnControlUsed});
-}
-
-void ClickFeedbackController::OnControlUsed(Node&) {
-    if (press) press->usedControl = true;
-}
-
 void ClickFeedbackController::OnUpdate() {
     const double now = Now(Clock::Scaled);
     for (const Pointers::Pointer& pointer : Ui().pointers.All()) {
         if (pointer.phase == Pointers::Phase::Began) press = {pointer.id, now, pointer.position};
         if (!press || press->pointer != pointer.id) continue;
         if (pointer.phase == Pointers::Phase::Ended && now - press->since <= longPressThreshold) {
-            if (!press->usedControl && !clickSoundName.empty()) Ui().sound(clickSoundName);
+            if (!clickSoundName.empty()) Ui().sound(clickSoundName);
             PlayAt(press->position);
         }
         if (pointer.phase == Pointers::Phase::Ended || pointer.phase == Pointers::Phase::Cancelled) press.reset();

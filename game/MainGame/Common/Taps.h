@@ -27,7 +27,7 @@ public:
     DESCRIBE(TapArea, Element, click)
 };
 
-// Answers every short tap, wherever it lands, with a few sparks; and with a click, unless a control makes its own.
+// Answers every short tap, wherever it lands, with a sound and a few sparks.
 class ClickFeedbackController : public Component {
 public:
     static constexpr bool HasRectangle = true;
@@ -36,11 +36,9 @@ public:
     DESCRIBE(ClickFeedbackController, Component, clickSoundName, longPressThreshold, maxParticles, sparks)
 
 protected:
-    void OnCreated() override;
     void OnUpdate() override;
 
 private:
-    void OnControlUsed(Node&);
     void PlayAt(glm::vec2 screenPoint);
     Particles& TakeSlot();
 
@@ -53,7 +51,6 @@ private:
         int pointer;
         double since;
         glm::vec2 position;
-        bool usedControl = false;
     };
     std::optional<Press> press;
     std::vector<Ref<Particles>> slots;  // the one that has played longest first
