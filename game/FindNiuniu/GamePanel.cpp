@@ -4,7 +4,6 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Changes.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
@@ -125,7 +124,6 @@ private:
 
     void Regret() {
         PlaySound("cowWrong");
-        VibrationManager::VibrateShort();
         if (!shake.Running()) shake = ShakePlace(boardView->node, {14, 0}, 0.3f, {.randomness = 0});
         Throb(*txtLife->node.Parent());
     }

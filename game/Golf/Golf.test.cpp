@@ -102,7 +102,7 @@ TEST(Golf, TheCupTakesAPuttFromEverySideButNotADrive) {
     }
     const Senses senses(links);
     ASSERT_TRUE(drops(10, 3, 6.5f));
-    EXPECT_EQ(senses.Felt(), (std::vector{Vibration::Short, Vibration::Long})) << "the stroke and the cup";
+    EXPECT_TRUE(senses.Times("golfPutt") == 1 && senses.Times("golfCup") == 1);
     EXPECT_LT(Fly(Direction(80, 5) * 30.0f), 15) << "not even out of the cup does a ball get under the ground";
 }
 

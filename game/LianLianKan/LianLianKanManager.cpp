@@ -3,7 +3,6 @@
 #include "MiniGames/Items/UseItemPanel.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
 #include "core/Changes.h"
 #include "core/Log.h"
@@ -121,7 +120,6 @@ void LianLianKanManager::MatchSuccess(const Path& path) {
     streakLasts.Kill();
     streakLasts = Tween::Wait(*this, StreakSeconds);
     PlaySound(Format("tileLink{0}", streak));
-    VibrationManager::VibrateShort();
     linking = Start(ShowMatch(path));
     OnScored();
     if (tiles.IsCleared()) GameWin();

@@ -199,7 +199,6 @@ TEST_F(Venue, AWinAndALossHaveJinglesOfTheirOwn) {
     const Senses win(stage);
     Win(stage, [&] { TheGame().Win(); });
     EXPECT_TRUE(win.Times("won") == 1 && win.Times("success") == 0);
-    EXPECT_EQ(win.Felt(), std::vector{Vibration::Long});
 }
 
 TEST_F(Venue, AStartThatComesTooLateBeginsNoRoundAndTheNextOnePlaysIt) {

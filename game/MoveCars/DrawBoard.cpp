@@ -4,7 +4,6 @@
 #include "MoveCars/View/Ground.h"
 #include "MoveCars/View/SearchViewer.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
@@ -133,7 +132,6 @@ bool DrawBoard::MoveCar(int index) {
     }
     const auto bump = [this, ahead = lot.FindFirstBlockerInFront(index), push = from.direction] {
         Sound("carMove");
-        VibrationManager::VibrateShort();
         if (CarObj* met = GetCar(ahead)) met->Jolt(push);
     };
     if (way == 0) {

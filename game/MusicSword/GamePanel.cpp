@@ -1,7 +1,6 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Session/SessionController.h"
 #include "MusicSword/MusicSwordManager.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
@@ -113,7 +112,6 @@ private:
     }
 
     void OnBlockHit(const CollisionResult&) {
-        VibrationManager::VibrateShort();
         scoreParticle->Play();
         Tweens::Current().Kill(scoreParticle->node);
         scoreParticle->node.SetScale(1.3f);

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Now.h"
 
 namespace PianoTiles {
@@ -95,7 +94,6 @@ void PianoTilesManager::OnUpdate() {
 void PianoTilesManager::Fail(Task show) {
     SetPlaying(false);
     PlaySound("piano_wrong");
-    VibrationManager::VibrateShort();
     Start(std::move(show));
 }
 

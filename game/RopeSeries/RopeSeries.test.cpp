@@ -232,6 +232,7 @@ TEST(RopeSeries, AResizeARetryOrTheWayHomeAtAnyMomentLeavesOneWorldThatCanBePlay
     const Senses senses(stage);
     Untangle(stage, 1);
     stage.Await("the jingle", [&] { return senses.Times("solved") == 1; });
+    EXPECT_FALSE(senses.Felt().empty()) << "each pair of cups that leaves";
     EXPECT_TRUE(engine::FindActive("confetti")->Get<engine::Particles>()->Playing());
 }
 

@@ -4,7 +4,6 @@
 #include "Golf/GolfManager.h"
 #include "Golf/View/CamCtrl.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "models/Models.h"
 #include "terrain/Terrain.h"
 
@@ -53,7 +52,6 @@ void Ball::ExecuteQueuedLaunch() {
     rb->SetVelocity(*std::exchange(queuedLaunchVelocity, {}));
     rb->SetAngularVelocity({0, 0, 0});
     PlaySound(glm::length(rb->Velocity()) > maxPower / 2 ? "golfDrive" : "golfPutt");
-    VibrationManager::VibrateShort();
     OnBallLaunched();
 }
 

@@ -3,7 +3,6 @@
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Now.h"
 #include "models/Models.h"
 #include "terrain/Terrain.h"
@@ -83,7 +82,6 @@ void Hole::OnLateUpdate() {
 void Hole::Enter(Collider& other) {
     if (other.tag != "Player" || !golfManager || golfManager->GameOver()) return;
     PlaySound("golfCup");
-    VibrationManager::VibrateLong();
     golfManager->OnBallInHole();
     Log::Info("高尔夫球入洞！");
 }

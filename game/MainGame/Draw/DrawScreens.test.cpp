@@ -6,6 +6,7 @@ namespace MainGame {
 namespace {
 
 constexpr const char* Ticket = "02401";
+const std::string WinSound(PrizeMarquee::SpinWinSfxId);
 
 TEST(PrizeMarquee, LandsOnItsTargetAfterItsLapsAndSlowsDownBeforeIt) {
     const struct {
@@ -47,12 +48,11 @@ TEST(DrawPanel, GivesItsButtonsBackAfterARefusalAndAfterBeingClosedInMidSpin) {
     stage.Tap("ItemObtainedWindow/收下").Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
 }
 
-TEST(DrawPanel, AWinIsFeltBeforeItIsHandedOver) {
+TEST(DrawPanel, AWinIsHeardBeforeItIsHandedOver) {
     GameStage stage;
     stage.LogInAs(Rich).Open("GateOfOpportunityDraw");
     const Senses senses(stage);
-    stage.Tap("btn_draw").Await("something is felt", [&] { return !senses.Felt().empty(); });
-    EXPECT_EQ(senses.Felt(), std::vector{Vibration::Long});
+    stage.Tap("btn_draw").Await("the win is heard", [&] { return senses.Times(WinSound) == 1; });
     EXPECT_FALSE(stage.Has("ItemObtainedWindow") || stage.Has("GetRareItemWindow"));
 }
 
@@ -87,7 +87,7 @@ TEST(DrawPanel, LightsNoPrizeUntilItIsKnownWhichOneIsWon) {
     EXPECT_TRUE(stage["btn_draw/waiting"].Visible());
     stage.server.ForgetTroubles();
     const Senses senses(stage);
-    stage.Await("the win is felt", [&] { return !senses.Felt().empty(); });
+    stage.Await("the win is heard", [&] { return senses.Times(WinSound) == 1; });
     EXPECT_EQ(lit(), stage.Account()["draws"]["records"][0]["itemCode"].To<std::string>());
     stage.See("收下");
     EXPECT_EQ(stage.Owned(Ticket), 998);

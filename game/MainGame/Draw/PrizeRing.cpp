@@ -6,7 +6,6 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/NodeSearch.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/Now.h"
@@ -83,7 +82,6 @@ Task PrizeRing::LandOn(std::string itemCode) {
     ApplyHighlight();
     winHandle.Stop();
     winHandle = PlaySound(std::string(PrizeMarquee::SpinWinSfxId), spinWinVolume);
-    VibrationManager::VibrateLong();
     confetti->Play();
     co_await PlayFlicker(*won);
     StartIdle();

@@ -5,7 +5,6 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Rewards/PopIn.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Log.h"
 #include "ui/Motion.h"
 #include "ui/widgets/FigureView.h"
@@ -58,7 +57,6 @@ void GetRareItemWindow::Reveal() {
     itemRoot->SetActive(true);
     PopIn(itemElement->node, "reveal");
     PlayUISound("fanfare");
-    VibrationManager::VibrateLong();
 }
 
 REGISTER(GetRareItemWindow)

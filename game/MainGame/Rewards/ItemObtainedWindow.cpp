@@ -8,7 +8,6 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Rewards/PopIn.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
 #include "core/Children.h"
 #include "ui/Interface.h"
@@ -18,7 +17,6 @@ namespace MainGame {
 void ItemObtainedWindow::OnEnter() {
     BuildList(GetParameter<ItemObtainedContext>());
     PlayUISound("reward");
-    VibrationManager::VibrateShort();
 }
 
 void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {

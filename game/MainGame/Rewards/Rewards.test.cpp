@@ -94,29 +94,26 @@ TEST(Rewards, NothingElseComesWhileCoinsFly) {
     stage.See("StoryDialogPanel");
 }
 
-TEST(Rewards, AreHeardAndFelt) {
+TEST(Rewards, AreHeard) {
     ToolkitStage stage;
-    using enum Vibration;
     const ClaimDispatchResult finds{.goldWealthAdded = 900, .claimedItems = {{"02101", "", 3}}};
     const struct {
         PanelType window;
         std::function<void()> bring;
         const char* sound;
-        Vibration felt;
     } cases[] = {
-        {PanelType::ItemObtainedWindow, [] { RareItemObtainPresenter::Present({Coins}); }, "reward", Short},
+        {PanelType::ItemObtainedWindow, [] { RareItemObtainPresenter::Present({Coins}); }, "reward"},
         {PanelType::DispatchFinishWindow,
-         [&] { Panels::Load(PanelType::DispatchFinishWindow, DispatchFinishContext{1, "1", finds}); }, "reward", Short},
+         [&] { Panels::Load(PanelType::DispatchFinishWindow, DispatchFinishContext{1, "1", finds}); }, "reward"},
         {PanelType::GetClientWindow, [] { Panels::Load(PanelType::GetClientWindow, GetClientWindowContext{"lx"}); },
-         "fanfare", Long},
-        {PanelType::GetRareItemWindow, [] { RareItemObtainPresenter::PresentRareOnly({MusicBox}); }, "fanfare", Long},
+         "fanfare"},
+        {PanelType::GetRareItemWindow, [] { RareItemObtainPresenter::PresentRareOnly({MusicBox}); }, "fanfare"},
     };
-    for (const auto& [window, bring, sound, felt] : cases) {
+    for (const auto& [window, bring, sound] : cases) {
         SCOPED_TRACE(PanelName(window).key);
         const Senses senses(stage);
         bring();
         EXPECT_TRUE(stage.RunUntil([&] { return senses.Times(sound) == 1; }, 5));
-        EXPECT_EQ(senses.Felt(), std::vector{felt});
         Panels::Close(window);
         stage.Gone(PanelName(window).key);
     }

@@ -7,7 +7,6 @@
 #include "MiniGames/Scene/Round.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -58,7 +57,6 @@ void WinPanel::Tell(News news) {
 
 void WinPanel::OnEnter() {
     PlayUISound("won");
-    VibrationManager::VibrateLong();
     Show(std::exchange(Application::Current().Service<News>(), {}));
 }
 
