@@ -162,8 +162,8 @@ TEST(Arrows, OnlyARealTapIsAMoveAndItMeansTheLineUnderThePress) {
     EXPECT_EQ(LinesLeft(stage), all);
 
     const int32_t free = *TheMatch(stage).TryGetHintLine();
-    const glm::vec2 nearTheEdge = HeadOf(stage, free) + glm::vec2(25, 0);
-    stage.Drag(nearTheEdge, nearTheEdge + glm::vec2(20, 0), 0.1);
+    const glm::vec2 besideItsHead = HeadOf(stage, free) + glm::vec2(16, 0);
+    stage.Drag(besideItsHead, besideItsHead + glm::vec2(20, 0), 0.1);  // into the next cell
     EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(free));
     EXPECT_EQ(Lives(stage), 3);
 }

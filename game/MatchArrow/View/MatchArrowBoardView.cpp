@@ -286,9 +286,6 @@ void MatchArrowBoardView::TickClosing() {
 // ---- Touches
 
 std::optional<int32_t> MatchArrowBoardView::TryGetLineAtLocalPoint(glm::vec2 point) const {
-    // The whole of a cell counts for its line, also for a long press and the eraser, and before a neighbour's head.
-    if (const auto cell = layout.TryLocalToCell(point))
-        if (const ArrowLineData* line = currentBoard->TryGetLineAt(*cell)) return line->Id;
     for (const auto& [id, view] : activeLineViews)
         if (view.HitTest(point)) return id;
     return {};
