@@ -7,7 +7,6 @@
 #include "MiniGames/Scene/PictureEffects.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
-#include "ReZazeroveUI/Widgets/DoubleTap.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
@@ -35,16 +34,10 @@ public:
         PlaySound("match_arrow.item");
     }
 
-    void PutEraserBack() {
-        if (Now(Clock::Real) - eraserTakenAt < DoubleTapSeconds) return;
-        UseItemPanel::GiveBack(std::string(ArrowMatchManager::ItemKeyEraser));
-        manager->CancelDeleteLineItem();
-    }
-
     DESCRIBE(GamePanel, MiniGamePanelBase, manager, boardView, scaleSlider, hintButton, countdownView,
-             healthIconContainer, fullHeartSprite, lostHeartSprite, eraserNote, firstLevelHint, damageWarningTip,
+             healthIconContainer, fullHeartSprite, lostHeartSprite, firstLevelHint, damageWarningTip,
              damageWarningDurationSeconds, damageWarningAlpha, showDebugInfo, PauseGame, ResumeGame,
-             RequestRestartMatch, ShowHint, PutEraserBack)
+             RequestRestartMatch, ShowHint)
 
 protected:
     void OnStart() override {
@@ -184,12 +177,11 @@ private:
     }
 
     void ShowItems() {
-        const bool erases = manager->IsDeleteLineToolPending();
         boardView->SetHighlightDirectExitLines(manager->IsHighlightDirectExitActive());
-        if (erases && !eraserNote->Active()) eraserTakenAt = Now(Clock::Real);
-        eraserNote->SetActive(erases);
-        if (!erases) return boardView->CancelDeleteLineTool();
-        if (!boardView->IsDeleteLineToolActive() && !boardView->TryActivateDeleteLineTool({this, &GamePanel::Erase}))
+        if (!manager->IsDeleteLineToolPending()) return boardView->CancelDeleteLineTool();
+        if (boardView->IsDeleteLineToolActive()) return;
+        boardView->ResetViewTransform();  // no drag brings an arrow into reach until one is erased
+        if (!boardView->TryActivateDeleteLineTool({this, &GamePanel::Erase}))
             Log::Warning("MatchArrow.GamePanel: 删除道具已进入 manager 待选状态，但 BoardView 未能切到删线模式。");
     }
 
@@ -220,7 +212,7 @@ private:
     Ref<Slider> scaleSlider;
     Ref<Button> hintButton;
     Ref<MiniGameCountdownView> countdownView;
-    Ref<Node> healthIconContainer, eraserNote, firstLevelHint;
+    Ref<Node> healthIconContainer, firstLevelHint;
     std::string fullHeartSprite, lostHeartSprite;
     Ref<ScreenWarningTipView> damageWarningTip;
     float damageWarningDurationSeconds = 0.5f, damageWarningAlpha = 0.75f;
@@ -229,7 +221,6 @@ private:
     std::optional<Hearts> hearts;
     ArrowMatchClickSfxPresenter clickSfx;
     bool suppressClickSfx = false;
-    double eraserTakenAt = 0;
     std::optional<ArrowMoveResult> pendingBlockedFeedbackResult;  // waits for the board that follows its move
 };
 

@@ -279,18 +279,19 @@ TEST(Arrows, AnEraserThatTimeOvertakesIsThereAfterTheRevival) {
     EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(blocked));
 }
 
-TEST(Arrows, AnEraserCanBePutBackAndUsedLater) {
+TEST(Arrows, AnEraserHasEveryArrowInReachAndWaitsForATapOnOne) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 5);
+    const int32_t blocked = BlockedLine(stage);
+    const glm::vec2 middle = stage.Middle("GamePanel/window");
+    stage.Drag(middle, middle + glm::sign(HeadOf(stage, blocked) - middle) * glm::vec2(480, 600));
+    ASSERT_FALSE(stage.Ui().Contains(stage["GamePanel/window"].node, HeadOf(stage, blocked)));
     UseItem(stage, "橡皮擦");
-    stage.TapNow("eraserNote/cancel").Run(0.5);  // the second tap of a double tap
-    stage.Tap("eraserNote/cancel").Gone("eraserNote");
-    EXPECT_EQ(UseItemPanel::GetUseCount("橡皮擦"), 1);
-    const int all = LinesLeft(stage);
-    stage.Tap(HeadOf(stage, BlockedLine(stage)));
-    EXPECT_EQ(LinesLeft(stage), all) << "a tap is a move again";
-    stage.Tap("橡皮擦").Tap(HeadOf(stage, BlockedLine(stage)));
-    EXPECT_EQ(LinesLeft(stage), all - 1);
+    const glm::vec2 cornerOfItsCell(TheView(stage).Layout().CellSize / 2 - 1);
+    stage.Tap(HeadOf(stage, blocked) + cornerOfItsCell);
+    EXPECT_TRUE(TheMatch(stage).CurrentBoard()->TryGetLine(blocked));
+    stage.Tap(HeadOf(stage, blocked));
+    EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(blocked));
 }
 
 TEST(Arrows, ALostHeartFadesUntilTheBumpAndTheLastRippleIsHeard) {
