@@ -26,14 +26,11 @@ void MatchArrowBoardView::OpenBoard(BoardRef board) {
         Log::Verbose("MatchArrow.BoardView: 开局线条无需等待生长，立即通知展示完成");
         return LineEntranceCompleted();
     }
-    float length = 0;
     for (auto& [id, view] : activeLineViews) {
         view.BeginEntrance();
-        length += view.OriginalLength();
         Log::Verbose("MatchArrow.BoardView: 线条进入开局生长，lineId={}, entranceLength={:.2f}", id,
                      view.OriginalLength());
     }
-    growSpeed = std::max(lineEntranceGrowSpeedInCellsPerSecond, length / lineEntranceLongestSeconds);
 }
 
 void MatchArrowBoardView::SyncBoard(BoardRef board) {
@@ -175,6 +172,7 @@ void MatchArrowBoardView::Tick(float deltaTime) {
 
 // The growing lines share one speed: when the shortest is whole, the others go faster within the same frame.
 void MatchArrowBoardView::TickLineEntrance(float deltaTime) {
+    const float growSpeed = lineEntranceGrowSpeedInCellsPerSecond;
     float toShare = deltaTime * growSpeed, each = 0;
     for (;;) {
         float growing = 0, shortest = std::numeric_limits<float>::max();

@@ -48,8 +48,8 @@ public:
 
     DESCRIBE(MatchArrowBoardView, BoardGestures, appearanceConfig, blockedLineFeedback, exitSpeedInCellsPerSecond,
              outsidePaddingInCells, playDotEntranceOnNewGame, tailPulseDelaySeconds, tailPulseCellOffset,
-             playLineEntranceOnNewGame, lineEntranceGrowSpeedInCellsPerSecond, lineEntranceLongestSeconds, sheet,
-             dotGridEffect, lineRoot, directionPreviewGraphic, deleteLineOverlayCanvasGroup)
+             playLineEntranceOnNewGame, lineEntranceGrowSpeedInCellsPerSecond, sheet, dotGridEffect, lineRoot,
+             directionPreviewGraphic, deleteLineOverlayCanvasGroup)
 
 protected:
     std::optional<int32_t> TryGetLineAtLocalPoint(glm::vec2 point) const override;
@@ -79,7 +79,6 @@ private:
     bool playDotEntranceOnNewGame = true, playLineEntranceOnNewGame = true;
     float tailPulseDelaySeconds = 0.06f, tailPulseCellOffset = 0.5f;
     float lineEntranceGrowSpeedInCellsPerSecond = 18;  // of all lines together
-    float lineEntranceLongestSeconds = 2;              // a board that would take longer grows faster
     Ref<Node> sheet;        // what the board lies on; it is cut to the board, within its own parent
     float sheetGrowth = 0;  // from there to all of the parent
     bool isSheetWhole = false;
@@ -95,7 +94,6 @@ private:
     std::vector<RuntimeLineView> exitingLineViews;
     std::vector<Ref<MatchArrowGraphic>> pooledLineViews;
     bool isGrowing = false, highlightDirectExitLines = false;
-    float growSpeed = 0;
     Closing closing = Closing::None;
     std::optional<int32_t> previewLineId, pointedOutLineId;
     Delegate<void(int32_t)> deleteLineToolHandler;
