@@ -1,5 +1,7 @@
 #include "MatchPairs/View/MatchCard.h"
 
+#include <glm/gtc/quaternion.hpp>
+
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 
@@ -30,7 +32,7 @@ void MatchCard::Settle() {
     SetSelectable(!isEliminated);
     node.SetScale(1);
     canvasGroup->SetAlpha(1);
-    img_cardBg->node.SetScale(1.0f);
+    img_cardBg->node.SetAngle(0);
     body->SetScale(isEliminated ? 0.0f : 1.0f);
     body->SetAnchoredPosition({0, 0});
 }
@@ -46,19 +48,23 @@ void MatchCard::SetFlipState(bool isFront) {
     img_cardItem->node.SetActive(isFront);
 }
 
-// Seen from straight above, a card that turns grows narrow; it also comes a little closer.
 Tween MatchCard::FlipCard(bool showFront) {
     if (isFrontState == showFront) return {};
     flipSequence.Kill();
+    const auto turnTo = [this](float degrees) {
+        const glm::quat aboutItsHeight = glm::angleAxis(glm::radians(degrees), glm::vec3(0, 1, 0));
+        return Tween::To(img_cardBg->node, std::mem_fn(&Node::Rotation), std::mem_fn(&Node::SetRotation),
+                         aboutItsHeight, aniTime / 2);
+    };
     const auto turnOver = [this, showFront] {
         StopShine();
         SetFlipState(showFront);
         if (showFront) EventCenter::Trigger(EventCardRevealed, Ref<MatchCard>(this));
     };
     return flipSequence = Sequence()
-                              .Append(ScaleTo(img_cardBg->node, {0, 1.1f, 1}, aniTime / 2).SetEase(Ease::InQuad))
+                              .Append(turnTo(90).SetEase(Ease::OutQuad))
                               .Call(this, turnOver)
-                              .Append(ScaleTo(img_cardBg->node, 1, aniTime / 2).SetEase(Ease::OutQuad));
+                              .Append(turnTo(0).SetEase(Ease::InQuad));
 }
 
 Tween MatchCard::FadeInWithScale(float duration) {
