@@ -280,10 +280,23 @@ TEST_F(FriendStories, ALateWinBringsItsStoryAlthoughItsPopUpGoesWithTheScene) {
     EXPECT_EQ(Played(), Titles{"姜民宇成为下线"});
 }
 
-TEST_F(FriendStories, WhatFollowsAStoryComesHoweverThatWasRead) {
-    Unplay(Rich, {"vad成为下线后"});
+// He had left the game before the first one came by itself, and finds it in the list.
+TEST_F(FriendStories, WhatFollowsAStoryComesOnceHoweverThatWasRead) {
+    Unplay(Rich, {"vad成为下线", "vad成为下线后"});
     stage.LogInAs(Rich);
-    EXPECT_EQ(Played(), Titles{"vad成为下线后"});
+    const auto readInList = [&] {
+        stage.Open(PanelType::StoryReviewPanel, "vad成为下线").Tap("choice").See("transcript/end");
+        stage.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+        ChangeScene();
+    };
+    readInList();
+    stage.Await("the second", [] { return Controller().CurrentStoryId() == "vad成为下线后"; }).Run(1);
+    Panels::Close(PanelType::StoryDialogPanel);  // it is broken off
+    stage.Run(1);
+    ChangeScene();
+    EXPECT_EQ(Played(), Titles{});
+    readInList();
+    EXPECT_EQ(Played(), Titles{});
 }
 
 TEST_F(FriendStories, OneThatHasPlayedNoLongerCallsThePlayerToHisFriends) {

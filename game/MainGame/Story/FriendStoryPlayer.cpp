@@ -31,8 +31,8 @@ struct FriendStoryPlayer::Rule {
     std::string_view oneShotKey = {};  // must not be set; is set when the story begins
     std::string_view pendingKey = {};  // must be set; is cleared then
     StoryRequest::Gate gate = StoryTriggerQueue::AlwaysTrue;
-    Delegate<void()> onOver = {}, onEnded = {};  // however it went; after an end
-    std::string logLine = {};                    // when it is queued
+    Delegate<void()> onOver = {};  // however it went
+    std::string logLine = {};      // when it is queued
 };
 
 // A story that plays once, at once, for a caller who waits.
@@ -45,6 +45,7 @@ namespace {
 
 const std::string Zsf = "zsf", Ltc = "ltc";
 const std::string TipStory = "告诉玩家需要提升好感度";
+const std::string ZsfDownlineStory = "vad成为下线";
 const std::string LtcZoneStory = "雷天成成为客户选择分区后";
 const std::string FirstTrainingStory = "vad首次培训完成";
 constexpr std::string_view DownlineAfterPending = "ZsfDownlineAfterPending",
@@ -194,7 +195,9 @@ bool FriendStoryPlayer::HasPlayedOrCompleted(std::string_view storyId) {
     return StoryProgressCoordinator::Current().HasPlayedOrCompleted(storyId);
 }
 
+// Read to its end, by itself or in the list. What follows 高远's story of the team stands in no list.
 void FriendStoryPlayer::MarkPlayedLocally(const std::string& storyId) {
+    if (storyId == ZsfDownlineStory && !HasPlayedOrCompleted(storyId)) MarkZsfDownlineAfterPending();
     StoryProgressCoordinator::Current().MarkPlayedLocally(storyId);
 }
 
@@ -229,7 +232,7 @@ void FriendStoryPlayer::Queue(const Rule& rule) {
         if (!rule.pendingKey.empty()) ILocalStorage::Current().DeleteKey(OwnKey(rule.pendingKey));
     };
     request.onStarted = {this, turnKeys};
-    request.onStoryEnded = {this, [rule, usual = request.onStoryEnded] { rule.onOver(), usual(), rule.onEnded(); }};
+    request.onStoryEnded = {this, [rule, usual = request.onStoryEnded] { rule.onOver(), usual(); }};
     request.onDropped = {this, [rule, usual = request.onDropped] { rule.onOver(), usual(); }};
     if (!rule.logLine.empty()) Log::Info("{}{}", LogPrefix, rule.logLine);
     StoryTriggerQueue::Current().Request(std::move(request));
@@ -443,7 +446,6 @@ void FriendStoryPlayer::OnChallengeSucceeded(int32_t relationId, int32_t promote
     Rule rule{.storyId = std::string(stories->downline), .tier = 2, .code = code};
     if (HasPlayedOrCompleted(rule.storyId))
         return Log::Info("[FriendStoryPlayer] 下线剧情已播过/已完成，跳过: storyId={}", rule.storyId);
-    if (code == Zsf) rule.onEnded = {this, &FriendStoryPlayer::MarkZsfDownlineAfterPending};
     rule.logLine = fmt::format("检测到 {} 转化为下线，排队播放 '{}'", code, rule.storyId);
     Queue(rule);
 }
@@ -453,11 +455,8 @@ void FriendStoryPlayer::MarkZsfDownlineAfterPending() {
     Log::Info("[FriendStoryPlayer] vad成为下线剧情已播完，置位'成为下线后'待播标记");
 }
 
-// Also when the player has read the first one in the list, as he had left the game before it came by itself.
 void FriendStoryPlayer::TryPlayZsfDownlineAfterStory() {
-    const std::string story = "vad成为下线后";
-    if (HasPlayedOrCompleted("vad成为下线") && !HasPlayedOrCompleted(story)) Mark(DownlineAfterPending);
-    Queue({.storyId = story,
+    Queue({.storyId = "vad成为下线后",
            .tier = 1,
            .priority = 97,
            .pendingKey = DownlineAfterPending,

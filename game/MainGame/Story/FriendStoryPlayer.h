@@ -125,7 +125,7 @@ private:
 
     void OnFriendCacheUpdated();
     void OnChallengeSucceeded(int32_t relationId, int32_t promotedToStatus);
-    void MarkZsfDownlineAfterPending();
+    static void MarkZsfDownlineAfterPending();
     void OnZsfZoneSet(int32_t relationId);
     void OnLtcZoneSet(int32_t relationId);
     void CatchUpOnLtcZoneStory();
