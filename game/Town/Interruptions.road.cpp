@@ -356,7 +356,7 @@ private:
     bool GoesOn() {
         if (Tour::CanTouch("LoginPanel/phone")) {
             ForgetSome();
-            if (random.Chance(0.3))  // what he has been told is asked for three times before he is in town
+            if (random.Chance(0.3))  // what he has been told is asked for until it is known
                 player.server.Refuse("/game/story/progress", "", {.status = 503, .times = random.Range(1, 8)});
             player.LogInAs(Rich);
         } else if (const auto prompt = NextPrompt(player)) {

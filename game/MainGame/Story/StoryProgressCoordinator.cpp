@@ -80,14 +80,14 @@ TaskOf<StoryProgressCoordinator::Reported> StoryProgressCoordinator::Report(Kind
         co_return NotSent();
     }
     Reported reported;
-    const auto isKnownThere = [&] { return std::ranges::count(toldChains, request.chainId) > 0; };
+    bool isKnownThere = false;
     do {
         request.clientEventId = crypto::NewUuid();
         reported = co_await AskUntilKnown(
             "Hub 构造失败: ", [&](auto& hub) { return hub.storyProgress.ReportNodeComplete(request); },
             {.twice = Twice::IsAnswered,
-             .refetch = [this] { return FetchProgress(); },
-             .hasHappened = isKnownThere,
+             .refetch = [&] { return LookUp(request.chainId, isKnownThere); },
+             .hasHappened = [&] { return isKnownThere; },
              .mustArrive = true});
         // After a long outage the server has forgotten the id, and may never have had the report: a new one then.
     } while (reported.fate == Fate::NotSent && reported.errorCode == ServerErrorCode::NetworkError);
@@ -102,30 +102,24 @@ TaskOf<StoryProgressCoordinator::Reported> StoryProgressCoordinator::Report(Kind
     co_return reported;
 }
 
-TaskOf<StoryProgressCoordinator::Progress> StoryProgressCoordinator::AskForProgress() {
-    constexpr int MostRequests = 3;
-    OnboardingProgressCache::Current().Progress.reset();  // it may be that of a player who was in before
-    Progress progress;
-    for (int asked = 0; asked < MostRequests && !progress.IsDecided(); ++asked)
-        progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
-    if (progress) OnboardingProgressCache::Current().Load(progress.data);
-    NoteFetch(progress.IsSuccess());
-    co_return progress;
+// In the server's own list: OnboardingProgressCache also holds what only the game has marked.
+TaskOf<bool> StoryProgressCoordinator::LookUp(std::string chainId, bool& isKnownThere) {
+    const Progress told = co_await FetchProgress();
+    isKnownThere = told.data && std::ranges::count(told.data->completedChains, chainId) > 0;
+    co_return told.data.has_value();
 }
 
-TaskOf<bool> StoryProgressCoordinator::FetchProgress() {
-    const auto progress = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
-    NoteFetch(progress.IsSuccess());
-    toldChains.clear();
-    if (!progress || !progress.data) co_return false;
-    toldChains = progress.data->completedChains;
-    OnboardingProgressCache::Current().Load(progress.data);
-    co_return true;
+Answer<StoryProgressCoordinator::Progress> StoryProgressCoordinator::LoadProgress() {
+    OnboardingProgressCache::Current().ResetForLogout();  // it may be that of a player who was in before
+    return Run(FetchProgress());
 }
 
 // While nobody knows what has been played, no story and no tutorial comes.
-void StoryProgressCoordinator::NoteFetch(bool succeeded) {
-    Refetches::Current().Note(*this, succeeded, [this] { Run(FetchProgress()); });
+TaskOf<StoryProgressCoordinator::Progress> StoryProgressCoordinator::FetchProgress() {
+    const Progress told = co_await Ask("Hub 构造失败: ", [](auto& hub) { return hub.storyProgress.GetProgress(""); });
+    Refetches::Current().Note(*this, told.IsSuccess(), [this] { Run(FetchProgress()); });
+    if (told.data) OnboardingProgressCache::Current().Load(told.data);
+    co_return told;
 }
 
 bool StoryProgressCoordinator::HasPlayedOrCompleted(std::string_view storyId) const {

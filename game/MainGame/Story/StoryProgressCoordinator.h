@@ -24,7 +24,7 @@ public:
     // What has been played, for OnboardingProgressCache. The login asks for it, and nobody waits: it may come when the
     // player is in town already.
     using Progress = RequestResult<StoryProgressResultModel>;
-    Answer<Progress> LoadProgress() { return Run(AskForProgress()); }
+    Answer<Progress> LoadProgress();
 
     CommandOf<Reported> ReportChainCompleted(const OnboardingChainSO& chain);
     CommandOf<Reported> ReportStoryCompleted(const std::string& storyId);  // never one that is being previewed
@@ -38,16 +38,14 @@ public:
 
 private:
     enum class Kind { Chain, Story };
-    void Forget() override { playedStoryIds.clear(), toldChains.clear(); }
+    void Forget() override { playedStoryIds.clear(); }
     CommandOf<Reported> Post(Kind kind, const StoryNodeCompleteRequest& request);
     TaskOf<Reported> Report(Kind kind, StoryNodeCompleteRequest request);
-    TaskOf<Progress> AskForProgress();
-    TaskOf<bool> FetchProgress();
-    void NoteFetch(bool succeeded);
+    TaskOf<bool> LookUp(std::string chainId, bool& isKnownThere);
+    TaskOf<Progress> FetchProgress();
 
     std::set<std::string, std::less<>> playedStoryIds;
-    CommandSlots reports{*this};          // by chain
-    std::vector<std::string> toldChains;  // by the last look: the cache also holds what only the game has marked
+    CommandSlots reports{*this};  // by chain
 };
 
 }  // namespace MainGame
