@@ -46,7 +46,7 @@ ROAD("dessert") {
     // A second dessert.
     Upgrade(player);
     player.Run(0.3);
-    player.Picture("level-up").Tap("vacancy2").Picture("menu").Tap("Grid_02/claim").See("BaseUnlockTipPanel");
+    player.Picture("level-up").Tap("btn_openUpgradePanel").Picture("menu").Tap("Grid_02/claim").See("BaseUnlockTipPanel");
     player.CheckEqual(player["BaseUnlockTipPanel/price"].Text(), "+6" + GetText("/份"), "the price of a latte");
     player.Picture("new-dessert");
     player.Check(MainGame::ScreenBox(player["领取成功"].node)

@@ -2,22 +2,11 @@
 
 namespace DessertShop {
 
-template <class Fits>
-const ManagementBasicReward* ManagementStatusModel::RewardWith(Fits fits) const {
-    if (!basicRewards) return nullptr;
-    for (const ManagementBasicReward& row : *basicRewards)
-        if (std::ranges::any_of(row.desserts, fits)) return &row;
-    return nullptr;
-}
-
 const ManagementBasicReward* ManagementStatusModel::RewardOfProduct(std::string_view productCode) const {
-    return RewardWith([&](const auto& dessert) { return !productCode.empty() && dessert.productCode == productCode; });
-}
-
-const ManagementBasicReward* ManagementStatusModel::RewardOfCooker(int cookerIndex) const {
-    return RewardWith([&](const auto& dessert) {
-        return DessertShopCookerMapping::ToolCodeToIndex(dessert.toolCode) == cookerIndex;
-    });
+    if (!basicRewards || productCode.empty()) return nullptr;
+    for (const ManagementBasicReward& row : *basicRewards)
+        if (std::ranges::count(row.desserts, productCode, &ManagementBasicRewardDessert::productCode)) return &row;
+    return nullptr;
 }
 
 const ManagementExpansionReward* ManagementStatusModel::RewardOfExpansion(int32_t level) const {

@@ -110,7 +110,6 @@ struct ManagementStatusModel : CoinBonuses {
 
     // The first row that fits; none when there is none.
     const ManagementBasicReward* RewardOfProduct(std::string_view productCode) const;
-    const ManagementBasicReward* RewardOfCooker(int cookerIndex) const;
     const ManagementExpansionReward* RewardOfExpansion(int32_t level) const;
     bool IsClaimed(std::string_view category, int32_t level) const;
     void MarkClaimed(std::string_view category, int32_t level);  // as the next status will tell it
@@ -120,10 +119,6 @@ struct ManagementStatusModel : CoinBonuses {
 
     DESCRIBE(ManagementStatusModel, CoinBonuses, playerId, shopId, unlocked, basic, expansion, activeDesserts,
              pendingRewards, basicRewards, expansionRewards, baseCoinPerSec, effectiveCoinPerSec, toolProductQuantities)
-
-private:
-    template <class Fits>
-    const ManagementBasicReward* RewardWith(Fits fits) const;
 };
 
 // ---- What commands answer

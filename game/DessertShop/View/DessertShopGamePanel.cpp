@@ -27,18 +27,6 @@ constexpr size_t MostFlyingFoodKept = 20;
 constexpr float FlightSeconds = 0.4f, FlightGap = 0.07f;
 constexpr int SignificantDigits = 15;
 
-// Stands in for a cooker that is still to come. One that can be fetched already is lit, and breathes.
-void ShowVacancy(Control& niche, int cooker, bool waits, const std::string& text) {
-    niche.SetText(text);
-    if (const std::string icon = waits ? "icons/gift" : Format("bakery/coming_{0}", cooker + 1); niche.icon != icon) {
-        niche.SetIcon(icon);
-        niche.SetSprites(waits ? "bakery/vacancy/sun-light" : "bakery/vacancy/rose-light");
-        Tweens::Current().Kill(niche.node);
-        niche.node.SetScale(1);
-        if (waits) UITool::Breath_Tween(&niche.node, 1.03f, 1, 0.8f, Ease::InOutSine);
-    }
-}
-
 }  // namespace
 
 void DessertShopGamePanel::OnStart() {
@@ -220,17 +208,10 @@ void DessertShopGamePanel::ShowExpansion(const ManagementStatusExpansion& next) 
 }
 
 void DessertShopGamePanel::ShowCookers() {
-    const ManagementStatusModel& status = manager->CachedStatus();
     for (int index = 0; index < CookerCount; ++index) {
         const bool isThere = manager->IsKnown() && manager->floor.IsCookerAvailable(index);
         Cooker(index).node.SetActive(isThere);
         Cooker(index).GetButton().SetInteractable(isThere && !manager->floor.IsProducing(index));
-
-        Control& vacancy = *vacancies.at(static_cast<size_t>(index));
-        const ManagementBasicReward* reward = status.RewardOfCooker(index);
-        const bool waits = status.unlocked && reward && reward->IsClaimable();
-        vacancy.node.SetActive(manager->IsKnown() && !isThere);
-        ShowVacancy(vacancy, index, waits, waits ? GetText("领取") : reward ? LevelText(reward->level) : "");
     }
 }
 

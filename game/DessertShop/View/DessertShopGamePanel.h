@@ -6,7 +6,6 @@
 
 namespace engine {
 class Badge;
-class Control;
 }  // namespace engine
 
 namespace DessertShop {
@@ -19,7 +18,7 @@ public:
 
     const Label* SumOf(std::string_view itemCode) const override;
 
-    DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, vacancies, customerSlots, angryKaomoji, happyKaomoji,
+    DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
              expandAfterText, rewardBadge, furnishings, doorSign, confetti, LevelUp, Expand, OpenUpgradePanel,
@@ -72,7 +71,6 @@ private:
     Place& PlaceOf(int index) { return places.at(static_cast<size_t>(index)); }
 
     std::vector<Ref<CookerNode>> classRoots;
-    std::vector<Ref<Control>> vacancies;  // stand in for the cookers that are still to come
     std::vector<Ref<CustomerSlot>> customerSlots;
     std::vector<std::string> angryKaomoji, happyKaomoji;
     TemplateRef flyingFoodTemplate;
