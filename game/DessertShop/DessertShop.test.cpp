@@ -607,8 +607,8 @@ TEST(DessertShop, TenMinutesOfRandomPlayLeaveNoCustomerStuck) {
             move < 90 ? stage.server.Cut(path) : stage.server.Delay(path, 700ms);
         } else if (move < 97) {
             stage.TapNow(move == 96 ? "btn_expand" : "btn_upgradeLevel");
-        } else if (const auto& status = Shop().CachedStatus(); status.ClaimableDesserts() > 0) {
-            for (const ManagementBasicReward& row : *status.basicRewards)
+        } else {
+            for (const ManagementBasicReward& row : *Shop().CachedStatus().basicRewards)
                 if (row.IsClaimable() && !row.desserts.empty() && Shop().CanGrow())
                     Shop().ClaimReward("basic", row.level);
         }

@@ -171,7 +171,6 @@ void DessertShopGamePanel::ShowStatus() {
     baseCoinPerSecText->SetText(General(status.baseCoinPerSec, SignificantDigits));
     effectiveCoinPerSecText->SetText(General(status.effectiveCoinPerSec, SignificantDigits));
     totalBonusPercentText->SetText(General(status.totalCoinBonusPercent, SignificantDigits) + "%");
-    rewardBadge->SetCount(status.unlocked ? status.ClaimableDesserts() + status.ClaimableExpansions() : 0);
     doorSign->SetText(GetText(status.unlocked ? "营业中" : "休息中"));
     doorSign->SetSprites(status.unlocked ? "ui/plate/leaf-shade" : "ui/plate/grape-shade");
     ShowCookers();

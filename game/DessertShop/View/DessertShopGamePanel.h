@@ -4,10 +4,6 @@
 #include "DessertShop/View/ShopScreen.h"
 #include "MainGame/Common/Effects/FlyingCoins.h"
 
-namespace engine {
-class Badge;
-}  // namespace engine
-
 namespace DessertShop {
 
 // Where the shop is played. It keeps nothing of the shop: each place at the counter has one task, which walks its
@@ -21,8 +17,8 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
-             expandAfterText, rewardBadge, furnishings, doorSign, confetti, LevelUp, Expand, OpenUpgradePanel,
-             OpenNotes, BackToMain, SwingSign)
+             expandAfterText, furnishings, doorSign, confetti, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain,
+             SwingSign)
 
 protected:
     void OnStart() override;
@@ -80,7 +76,6 @@ private:
     Ref<Label> expandBeforeText, expandAfterText;
     Ref<PriceTag> upgradePrice, expandPrice;
     Ref<Button> doorSign;
-    Ref<Badge> rewardBadge;
     std::vector<Ref<Node>> furnishings;  // one more with each expansion
     Ref<Particles> confetti;
 

@@ -144,12 +144,12 @@ private:
     Tween blinking;
 };
 
-// Both tracks, a tab for each. It opens with the desserts; a badge tells of what waits on the other tab.
+// Both tracks, a tab for each. It opens with the desserts.
 class UpgradeDessertshopPanel : public ShopScreen {
 public:
-    DESCRIBE(UpgradeDessertshopPanel, ShopScreen, toggle_base, toggle_extension, baseBadge, extensionBadge,
-             txt_baseDesc, txt_extensionDesc, baseView, extensionView, baseGridContainer, extensionGridContainer,
-             gridTemplate, extensionGridTemplate, extensionLockedIcons, extensionUnlockedIcons)
+    DESCRIBE(UpgradeDessertshopPanel, ShopScreen, toggle_base, toggle_extension, txt_baseDesc, txt_extensionDesc,
+             baseView, extensionView, baseGridContainer, extensionGridContainer, gridTemplate, extensionGridTemplate,
+             extensionLockedIcons, extensionUnlockedIcons)
 
 private:
     void OnStart() override;
@@ -164,7 +164,6 @@ private:
     Task Claim(std::string category, int32_t level, std::optional<UnlockTipData> tip);
 
     Ref<Toggle> toggle_base, toggle_extension;
-    Ref<Badge> baseBadge, extensionBadge;
     Ref<Label> txt_baseDesc, txt_extensionDesc;
     Ref<Node> baseView, extensionView, baseGridContainer, extensionGridContainer;
     TemplateRef gridTemplate, extensionGridTemplate;
@@ -229,8 +228,6 @@ void UpgradeDessertshopPanel::RefreshView() {
     const ManagementStatusModel& status = manager->CachedStatus();
     baseView->SetActive(toggle_base->On());
     extensionView->SetActive(toggle_extension->On());
-    baseBadge->SetCount(status.ClaimableDesserts());
-    extensionBadge->SetCount(status.ClaimableExpansions());
     txt_baseDesc->SetText(Fill(GetText("店铺名称:甜品店 基础业务加成:{{addition}}%"),
                                {{"addition", FormatCost(status.totalCoinBonusPercent)}}));
     txt_extensionDesc->SetText(Fill(GetText("店铺名称:甜品店 拓展业务加成:{{addition}}%"),
