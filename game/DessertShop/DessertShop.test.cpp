@@ -701,12 +701,6 @@ TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "操作进行中"), 0);
 }
 
-TEST(DessertShop, WhatAnExpansionBringsIsThereForItsParty) {
-    OpenShop stage;
-    stage.server.Delay(Api::EndpointStatus, 20s, 9);
-    stage.Tap("btn_expand").See("flowers", 2);
-}
-
 TEST(DessertShop, NoLevelIsOfferedAboveTheHighest) {
     OpenShop stage(R"({"shop":{"level":29,"expansion":8}})");
     EXPECT_TRUE(stage["btn_upgradeLevel"].Interactable());

@@ -14,7 +14,6 @@
 #include "ReZazeroveUI/Widgets/UITool.h"
 #include "motion/NodeTweens.h"
 #include "ui/widgets/Label.h"
-#include "ui/widgets/Particles.h"
 #include "ui/widgets/Pieces.h"
 
 namespace DessertShop {
@@ -111,25 +110,11 @@ void DessertShopGamePanel::Refuse(int slot) {
 }
 
 void DessertShopGamePanel::LevelUp() {
-    if (!manager) return;
-    manager->LevelUp().Then(this, [this](bool isDone) {
-        if (isDone) Celebrate(*levelText->node.Parent());
-    });
+    if (manager) manager->LevelUp();
 }
 
 void DessertShopGamePanel::Expand() {
-    if (!manager) return;
-    manager->Expand().Then(this, [this](bool isDone) {
-        const auto level = static_cast<size_t>(manager->CachedStatus().ExpansionLevel());
-        if (isDone)
-            Celebrate(level >= 1 && level <= furnishings.size() ? *furnishings[level - 1] : expandAfterText->node);
-    });
-}
-
-void DessertShopGamePanel::Celebrate(Node& what) {
-    Bounce(what, 0.3f, 0.7f, 4);
-    confetti->Play();
-    PlaySound("grown");
+    if (manager) manager->Expand();
 }
 
 void DessertShopGamePanel::OpenUpgradePanel() {
@@ -200,7 +185,6 @@ void DessertShopGamePanel::ShowPrices() {
 void DessertShopGamePanel::ShowExpansion(const ManagementStatusExpansion& next) {
     const int32_t level = next.expansionLevel;
     const bool knowsStep = next.canExpand && manager->KnowsPrices();  // the level rises before
-    for (int32_t index = 0; const auto& furnishing : furnishings) furnishing->SetActive(index++ < level);
     expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(knowsStep);
     expandAfterText->SetText(std::to_string(level + knowsStep));

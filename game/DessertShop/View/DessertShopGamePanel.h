@@ -17,8 +17,7 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
-             expandAfterText, furnishings, doorSign, confetti, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain,
-             SwingSign)
+             expandAfterText, doorSign, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
 
 protected:
     void OnStart() override;
@@ -41,7 +40,6 @@ private:
     void OpenNotes();
     void BackToMain();
     void SwingSign();
-    void Celebrate(Node& what);
 
     // ---- Figures and cookers
     void ShowCoins(const CoinChangedEvent& change);
@@ -76,8 +74,6 @@ private:
     Ref<Label> expandBeforeText, expandAfterText;
     Ref<PriceTag> upgradePrice, expandPrice;
     Ref<Button> doorSign;
-    std::vector<Ref<Node>> furnishings;  // one more with each expansion
-    Ref<Particles> confetti;
 
     std::array<Place, CustomerSlotCount> places;
     std::array<std::vector<glm::vec3>, CookerCount> pendingConsumedFoodPositions;
