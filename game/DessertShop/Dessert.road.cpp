@@ -22,10 +22,8 @@ ROAD("dessert") {
     player.Run(1.5);
     player.Picture("story").ReadStory().See("GuideOverlayPanel/hole");
     player.Picture("guide").Tap("hole").See("客人会站在这里，想要什么都写在头顶上");
-    player.Tap("hole").See("把牌子翻过来，开张！");
-    player.Check(!*player.Account()["shop"]["unlocked"].To<bool>(), "the shop is locked until the sign is turned");
-    player.Picture("sign").Tap("hole").See("营业中");
-    player.See("点一下，开始做甜点");
+    player.Check(!*player.Account()["shop"]["unlocked"].To<bool>(), "the shop is locked until he knows his counter");
+    player.Picture("counter").Tap("hole").See("点一下，开始做甜点");
     player.Run(0.5);
     player.Picture("open").Tap(CookerName(0)).Gone("点一下，开始做甜点").Run(1.8);
     player.Picture("cooking").Tap("customer2/serve").SeeToast("暂时没有可卖的甜品").See("点一下订单，把甜点端给客人");
@@ -46,7 +44,11 @@ ROAD("dessert") {
     // A second dessert.
     Upgrade(player);
     player.Run(0.3);
-    player.Picture("level-up").Tap("btn_openUpgradePanel").Picture("menu").Tap("Grid_02/claim").See("BaseUnlockTipPanel");
+    player.Picture("level-up")
+        .Tap("btn_openUpgradePanel")
+        .Picture("menu")
+        .Tap("Grid_02/claim")
+        .See("BaseUnlockTipPanel");
     player.CheckEqual(player["BaseUnlockTipPanel/price"].Text(), "+6" + GetText("/份"), "the price of a latte");
     player.Picture("new-dessert");
     player.Check(MainGame::ScreenBox(player["领取成功"].node)

@@ -58,12 +58,11 @@ inline void Leave(Player& player) {
 // From the moment that the scene stands until the first customers are there.
 inline void FirstVisit(Player& player) {
     player.ReadStory().See("GuideOverlayPanel/hole");
-    for (const char* hint : {"厨具都放在柜台下面。店铺每升几级，就多一样", "客人会站在这里，想要什么都写在头顶上",
-                             "把牌子翻过来，开张！"}) {
+    for (const char* hint : {"厨具都放在柜台下面。店铺每升几级，就多一样", "客人会站在这里，想要什么都写在头顶上"}) {
         player.See(hint);
         player.Tap("GuideOverlayPanel/hole");
     }
-    player.Gone("GuideOverlayPanel").See("营业中");
+    player.Gone("GuideOverlayPanel").See("customer1/bubble");
     CheckBooks(player);
 }
 

@@ -268,7 +268,7 @@ TEST(DessertShop, ALostAnswerToTheFirstStatusShutsNobodyOut) {
     GameStage stage;
     stage.LogInAs(Rich).server.Cut(Api::EndpointStatus, 2);
     Enter(stage);
-    stage.See("营业中");
+    stage.See("customer1/bubble");
     stage.Run(2);
     EXPECT_FALSE(stage.Has("SelectionsWindow"));
 }
@@ -309,13 +309,13 @@ TEST(DessertShop, ALateOwnerGetsHisShopWithoutTheStoryButNeverOneThatIsStillLock
     stage.server.Change(Rich, R"({"shop":{"unlocked":false,"level":1,"basicClaimed":[]}})");
     stage.server.Refuse(Api::EndpointUnlock, NoStock);
     Enter(stage.LogInAs(Rich));
-    stage.SeeToast("解锁失败: ").See("休息中");
+    stage.SeeToast("解锁失败: ");
     EXPECT_EQ(Shop().floor.CountActiveCustomers(), 0);
     LeaveByErrorWindow(stage, "甜品店数据请求失败，请返回主场景重试。");
 
     stage.server.Cut(Api::EndpointUnlock);
     Enter(stage);
-    stage.See("营业中");
+    stage.See("customer1/bubble");
     Sell(stage, 1);
     EXPECT_EQ(stage.log.Count(Severity::Info, "开始引导链路"), 0u);
 }
@@ -327,7 +327,7 @@ TEST(DessertShop, WhoHasDoneEveryTaskIsPastItsStory) {
         for (localserver::Task& task : player.tasks) task.status = localserver::Task::Claimed;
     });
     Enter(stage.LogInAs(Rich));
-    stage.See("营业中");
+    stage.See("customer1/bubble");
     EXPECT_EQ(stage.log.Count(Severity::Info, "开始引导链路"), 0u);
 }
 
@@ -344,16 +344,13 @@ TEST(DessertShop, TheFirstVisitCanBeCutShortAndComesAgain) {
     EXPECT_EQ(stage.server.Requests(Api::EndpointUnlock), 1);
 }
 
-TEST(DessertShop, TheSignAtTheDoorShowsThatItIsBeingTurnedAndThenGuestsAreThereWithTheirWishes) {
+TEST(DessertShop, TheFirstGuestsAreThereWithTheirWishes) {
     GameStage stage;
     Enter(stage.LogInAs(Apprentice));
-    stage.server.Delay(Api::EndpointUnlock, 3s);
     stage.ReadStory();
-    for (int step = 0; step < 3; ++step) stage.Tap("GuideOverlayPanel/hole").Run(0.4);
-    stage.See("doorSign/waiting", 1);
+    for (int step = 0; step < 2; ++step) stage.Tap("GuideOverlayPanel/hole").Run(0.4);
     stage.See("customer1/bubble");
     EXPECT_TRUE(stage["customer1"].node.InSubtree<FigureView>()) << "his wish hangs in the air";
-    stage.Gone("doorSign/waiting").See("营业中");
 }
 
 TEST(DessertShop, GuestsWhoComeTogetherDoNotBlinkAsOne) {

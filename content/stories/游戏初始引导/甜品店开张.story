@@ -15,6 +15,6 @@
     @ljh/laugh 闻着味儿就来了。你开门看看。
     | Whoever smells it first. Open the door and see.
 
-@ljh/smile 赚了金币就添点新东西，店会一天比一天热闹。来，把牌子翻过来吧。
-| Put your coins back into the place and it'll get livelier every day. Go on, turn the sign round.
+@ljh/smile 赚了金币就添点新东西，店会一天比一天热闹。来，开张吧。
+| Put your coins back into the place and it'll get livelier every day. Go on, open up.
 -> DONE

@@ -9,12 +9,9 @@
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Panels.h"
-#include "ReZazeroveUI/Widgets/UITool.h"
-#include "motion/NodeTweens.h"
+#include "ui/widgets/Control.h"
 #include "ui/widgets/Label.h"
-#include "ui/widgets/Pieces.h"
 
 namespace DessertShop {
 
@@ -60,7 +57,6 @@ void DessertShopGamePanel::OnEnterShop() {
     Hear(growth.changed, &Self::ShowPrices);
     WaitsFor(*upgradePrice->node.Get<Button>(), growth, "level", Alike::WaitToo);
     WaitsFor(*expandPrice->node.Get<Button>(), growth, "expansion", Alike::WaitToo);
-    WaitsFor(*doorSign, growth, "unlock");
 
     for (int index = 0; index < CookerCount; ++index) {
         floor.SetMaxStockFromUI(index, Cooker(index).Capacity());
@@ -129,13 +125,6 @@ void DessertShopGamePanel::BackToMain() {
     MiniGames::ReturnHome();
 }
 
-void DessertShopGamePanel::SwingSign() {
-    Tweens::Current().Kill(doorSign->node);
-    doorSign->node.SetAngle(18);
-    TurnTo(doorSign->node, 0, 1.4f).SetEase(Ease::OutElastic);
-    PlaySound("doorbell");
-}
-
 // ---- Figures and cookers
 
 void DessertShopGamePanel::ShowCoins(const CoinChangedEvent& change) {
@@ -156,8 +145,6 @@ void DessertShopGamePanel::ShowStatus() {
     baseCoinPerSecText->SetText(General(status.baseCoinPerSec, SignificantDigits));
     effectiveCoinPerSecText->SetText(General(status.effectiveCoinPerSec, SignificantDigits));
     totalBonusPercentText->SetText(General(status.totalCoinBonusPercent, SignificantDigits) + "%");
-    doorSign->SetText(GetText(status.unlocked ? "营业中" : "休息中"));
-    doorSign->SetSprites(status.unlocked ? "ui/plate/leaf-shade" : "ui/plate/grape-shade");
     ShowCookers();
     ShowIcons();
     ShowPrices();

@@ -17,7 +17,7 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
-             expandAfterText, doorSign, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain, SwingSign)
+             expandAfterText, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain)
 
 protected:
     void OnStart() override;
@@ -39,7 +39,6 @@ private:
     void OpenUpgradePanel();
     void OpenNotes();
     void BackToMain();
-    void SwingSign();
 
     // ---- Figures and cookers
     void ShowCoins(const CoinChangedEvent& change);
@@ -73,7 +72,6 @@ private:
     Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText;
     Ref<Label> expandBeforeText, expandAfterText;
     Ref<PriceTag> upgradePrice, expandPrice;
-    Ref<Button> doorSign;
 
     std::array<Place, CustomerSlotCount> places;
     std::array<std::vector<glm::vec3>, CookerCount> pendingConsumedFoodPositions;
