@@ -698,12 +698,11 @@ TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "操作进行中"), 0);
 }
 
-TEST(DessertShop, NoLevelIsOfferedAboveTheHighest) {
+TEST(DessertShop, WhoAsksForMoreThanTheHighestLevelReadsThatItIs) {
     OpenShop stage(R"({"shop":{"level":29,"expansion":8}})");
-    EXPECT_TRUE(stage["btn_upgradeLevel"].Interactable());
     stage.Gone("expandCoin").See("upgradeCoin");
-    EXPECT_FALSE(stage["btn_expand"].Interactable());
+    stage.Tap("btn_expand").SeeToast("拓展失败: 已经是最高等级");
     Upgrade(stage);
-    stage.Gone("upgradeCoin").See("已满级");
-    EXPECT_FALSE(stage["btn_upgradeLevel"].Interactable());
+    stage.Gone("upgradeCoin").See("btn_upgradeLevel/已满级");
+    stage.Tap("btn_upgradeLevel").SeeToast("升级失败: 已经是最高等级");
 }

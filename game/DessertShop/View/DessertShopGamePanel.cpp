@@ -154,7 +154,6 @@ void DessertShopGamePanel::ShowPrices() {
     const ManagementStatusModel& status = manager->CachedStatus();
     const std::optional<double> upgradeCost = manager->NextUpgradeCost();
     upgradePrice->Show({.cost = upgradeCost ? General(*upgradeCost, SignificantDigits) : "",
-                        .isOffered = upgradeCost.has_value(),
                         .isKnown = status.basic.has_value(),
                         .isPresent = manager->KnowsPrices()});
 
@@ -162,7 +161,6 @@ void DessertShopGamePanel::ShowPrices() {
     const double expandCost = next.nextLevelCoinCost.value_or(0);
     const bool costs = next.canExpand && expandCost > 0;
     expandPrice->Show({.cost = costs ? Format("{0}/{1}", manager->TotalCoins(), FormatCost(expandCost)) : "",
-                       .isOffered = next.canExpand,
                        .isKnown = status.expansion.has_value(),
                        .isPresent = manager->KnowsPrices(),
                        .isTooDear = costs && expandCost > static_cast<double>(manager->TotalCoins())});

@@ -14,12 +14,11 @@ void PriceTag::OnBuilt() {
 
 void PriceTag::Show(const Price& price) {
     Button& button = *node.Get<Button>();
-    const bool isOffered = !price.isKnown || price.isOffered, isPresent = price.isKnown && price.isPresent;
+    const bool isPresent = price.isKnown && price.isPresent;
     text->SetText(!price.isKnown ? "--" : price.cost.empty() ? GetText("已满级") : price.cost);
     text->SetColor(price.isTooDear ? ExpandCostInsufficientColor : color);
     coin->SetActive(!price.isKnown || !price.cost.empty());
-    waits->SetActive(price.isKnown && isOffered && !isPresent);
-    button.SetInteractable(isOffered);
+    waits->SetActive(price.isKnown && !isPresent);
     button.SetSprites(isPresent ? sprite : button.disabledSprite, isPresent ? pressedSprite : "",
                       button.disabledSprite);
 }

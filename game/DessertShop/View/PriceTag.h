@@ -14,7 +14,6 @@ using namespace MainGame;
 
 struct Price {
     std::string cost;        // none: "已满级"
-    bool isOffered = false;  // there is a next level
     bool isKnown = false;    // else a tap asks for it
     bool isPresent = false;  // else it is the last one, and the next is on its way
     bool isTooDear = false;
