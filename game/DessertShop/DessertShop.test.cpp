@@ -109,9 +109,15 @@ TEST(DessertShop, ASilentServerKeepsNobodyAtTheCounter) {
     Cook(stage, 0);
     EXPECT_FALSE(stage.Has("waits"));
 
-    for (const char* path : {Api::EndpointExpand, Api::EndpointStatus}) stage.server.Delay(path, 60s, 9);
-    stage.Tap("btn_expand").Run(1.1);
-    EXPECT_FALSE(stage.RunUntil([] { return Panels::Get(PanelType::GamePanel)->IsInputBlocked(); }, 20));
+    const auto takesNoTaps = [] { return Panels::Get(PanelType::GamePanel)->IsInputBlocked(); };
+    for (const char* path : {Api::EndpointSell, Api::EndpointExpand, Api::EndpointStatus})
+        stage.server.Delay(path, 60s, 9);
+    for (const char* button : {"customer1/serve", "btn_expand"}) {
+        stage.Tap(button).Run(0.3);
+        EXPECT_TRUE(takesNoTaps()) << button;
+        stage.Run(0.8);
+        EXPECT_FALSE(stage.RunUntil(takesNoTaps, 8)) << button;
+    }
 }
 
 TEST(DessertShop, AnOvenWaitsForTheSaleFromItsTray) {
@@ -119,7 +125,7 @@ TEST(DessertShop, AnOvenWaitsForTheSaleFromItsTray) {
     Shop().floor.SpawnTestCustomer(0, FoodType::Juice, 1);
     stage.Run(1);
     const int cooker = Shop().floor.CookerOf(FoodType::Juice);
-    stage.server.Delay(Api::EndpointSell, 1s);
+    stage.server.Delay(Api::EndpointSell, 2s);
     stage.Tap("customer1/serve").Tap(CookerName(cooker)).Await("it is done", [&] {
         return !Shop().floor.IsProducing(cooker);
     });

@@ -90,7 +90,11 @@ void DessertShopGamePanel::OnClickKitchen(int cooker) {
 void DessertShopGamePanel::ServeCustomerAt(int slot) {
     if (!manager || PlaceOf(slot).attending.Running() || manager->IsServing(slot)) return;
     const Answer<bool> served = manager->TryServeCustomer(slot);
-    if (!served.IsReady()) Slot(slot).AwaitDessert(), Slot(slot).waitingSign->SetActive(true);
+    if (!served.IsReady()) {
+        Start(Lock([served] { return served.IsReady(); }));
+        Slot(slot).AwaitDessert();
+        Slot(slot).waitingSign->SetActive(true);
+    }
     served.Then(this, [this, slot](bool isServed) {
         Slot(slot).waitingSign->SetActive(false);
         if (!isServed) Slot(slot).WaitOn(), Refuse(slot);

@@ -20,16 +20,15 @@ void ShopScreen::OnExit() {
 }
 
 void ShopScreen::OnBusyChanged() {
-    if (Changes(isBusy, DessertShopDataService::Current().growth.IsAnyBusy()) && isBusy) Start(Lock());
+    if (Changes(isBusy, DessertShopDataService::Current().growth.IsAnyBusy()) && isBusy)
+        Start(Lock([] { return !DessertShopDataService::Current().growth.IsAnyBusy(); }, ReZazerove::DoubleTapSeconds));
 }
 
-// While the shop grows the screen takes no taps, as a second one is not meant. After a second it is free again; the
-// button that was pressed goes on waiting.
-Task ShopScreen::Lock() {
+Task ShopScreen::Lock(std::function<bool()> isAnswered, double atLeast) {
+    constexpr double AtMost = 1;
     const MiniGames::ScreenLock lock(this);
-    co_await Seconds(ReZazerove::DoubleTapSeconds);
-    co_await Until([] { return !DessertShopDataService::Current().growth.IsAnyBusy(); },
-                   1 - ReZazerove::DoubleTapSeconds);
+    co_await Seconds(atLeast);
+    co_await Until(std::move(isAnswered), AtMost - atLeast);
 }
 
 }  // namespace DessertShop

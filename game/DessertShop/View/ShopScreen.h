@@ -15,6 +15,10 @@ protected:
     void OnEnter() final;
     void OnExit() override;
 
+    // The screen takes no taps until the server has answered. After a second it is free again, and what was tapped goes
+    // on waiting.
+    Task Lock(std::function<bool()> isAnswered, double atLeast = 0);
+
     template <class Screen, class... Arguments>
     void Hear(Event<Arguments...>& event, void (Screen::*method)(Arguments...)) {
         const Delegate<void(Arguments...)> listener(static_cast<Screen*>(this), method);
@@ -24,7 +28,6 @@ protected:
     Ref<DessertShopManager> manager;
 
 private:
-    Task Lock();
     void OnBusyChanged();
 
     bool isBusy = false;
