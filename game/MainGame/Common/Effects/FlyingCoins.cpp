@@ -26,10 +26,9 @@ Tween FlyingCoinItem::Play(glm::vec3 from, glm::vec3 to) {
     float start = lingerDuration;
     for (Node* coin : node.Children()) {
         const float angle = Luck().Real(0, 2 * std::numbers::pi_v<float>);
-        const glm::vec2 spot =
-            glm::vec2(std::cos(angle), std::sin(angle)) * std::sqrt(Luck().Real(0, 1)) * spreadRadius;
+        const float distance = std::sqrt(Luck().Real(0, 1)) * spreadRadius;
+        coin->SetAnchoredPosition(distance * glm::vec2(std::cos(angle), std::sin(angle)));
         coin->SetActive(true);
-        flight.Insert(0, SlideTo(*coin, spot, lingerDuration).SetEase(Ease::OutExpo));
         flight.Insert(start, MoveToWorld(*coin, to, flyDuration).SetEase(Ease::InQuad));
         flight.Insert(start + flyDuration, ScaleTo(*coin, 0, shrinkDuration).SetEase(Ease::InQuad));
         start += stagger;
