@@ -105,7 +105,6 @@ ROAD("dessert-flourishing", .screen = {1080, 2400}) {
     ClaimDessert(player, "08");
     Sell(player, 8);
     player.Tap("btn_openUpgradePanel").Picture("menu");
-    player.Check(player.Has("Grid_08/onSale") && player.Has("Grid_02/retired"), "the macchiato has replaced the latte");
 }
 
 ROAD("dessert-commands", .debug = true) {

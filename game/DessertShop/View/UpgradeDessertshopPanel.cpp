@@ -47,8 +47,8 @@ public:
 
     Ref<Button> button;
 
-    DESCRIBE(RewardCell, Component, button, lockedNode, unlockedNode, txtUnlockNode, claimedNode, lockedIcon,
-             unlockedIcon, conditionText)
+    DESCRIBE(RewardCell, Component, button, lockedNode, unlockedNode, txtUnlockNode, lockedIcon, unlockedIcon,
+             conditionText)
 
     void SetIcon(const std::string& locked, const std::string& unlocked) {
         SetPicture(*lockedIcon, locked);
@@ -61,13 +61,12 @@ protected:
         lockedNode->SetActive(!reward.unlocked);
         unlockedNode->SetActive(reward.unlocked);
         txtUnlockNode->SetActive(reward.IsClaimable());
-        claimedNode->SetActive(reward.claimed);
         button->SetInteractable(reward.IsClaimable());
         WaitsFor(*button, DessertShopDataService::Current().growth,
                  DessertShopDataService::RewardKey(category, reward.level), Alike::WaitToo);
     }
 
-    Ref<Node> lockedNode, unlockedNode, txtUnlockNode, claimedNode;
+    Ref<Node> lockedNode, unlockedNode, txtUnlockNode;
     Ref<Image> lockedIcon, unlockedIcon;
     Ref<Label> conditionText;
 };
@@ -92,21 +91,15 @@ public:
     void Show(const ManagementStatusModel& status, int32_t shopLevel) {
         const ManagementBasicReward* reward = status.RewardOfProduct(productCode);
         SetState(ClaimRewardRequest::Basic, reward);
-        // Each cooker makes one dessert: its second takes the place of its first.
-        const bool isOnSale =
-            std::ranges::count(status.activeDesserts, productCode, &ManagementDessertModel::productCode);
-        onSaleNode->SetActive(isOnSale);
-        retiredNode->SetActive(!isOnSale);
         conditionText->SetText(
             productLevel < 1 ? "" : Fill(GetText("甜品店店铺等级到达{{level}}级"), {{"level", productLevel}}));
         progressText->SetText(productLevel < 1 ? "" : Format("{0}/{1}", shopLevel, productLevel));
     }
 
-    DESCRIBE(DessertBaseViewGrid, RewardCell, productNameText, progressText, onSaleNode, retiredNode)
+    DESCRIBE(DessertBaseViewGrid, RewardCell, productNameText, progressText)
 
 private:
     Ref<Label> productNameText, progressText;
-    Ref<Node> onSaleNode, retiredNode;  // of a dessert that is claimed
     std::string productCode;
     int32_t productLevel = 1;
 };
@@ -118,6 +111,7 @@ public:
 
     void SetData(const ManagementExpansionReward* reward) {
         SetState(ClaimRewardRequest::Expansion, reward);
+        claimedNode->SetActive(reward && reward->claimed);
         const std::string step = Fill(GetText("{{level}}级"), {{"level", level}});
         conditionText->SetText(Fill(GetText("拓展到达{{level}}级"), {{"level", level}}));
         additionText->SetText(
@@ -131,13 +125,14 @@ public:
                            .SetCalm();
     }
 
-    DESCRIBE(DessertExtensionViewGrid, RewardCell, additionText, upgradeText, unlockedCanvasGroup, blinkMinAlpha,
-             blinkPeriod)
+    DESCRIBE(DessertExtensionViewGrid, RewardCell, claimedNode, additionText, upgradeText, unlockedCanvasGroup,
+             blinkMinAlpha, blinkPeriod)
 
 private:
     void OnDisabled() override { StopBlinking(); }
     void StopBlinking() { blinking.Kill(), unlockedCanvasGroup->SetAlpha(1); }
 
+    Ref<Node> claimedNode;
     Ref<Label> additionText, upgradeText;
     Ref<CanvasGroup> unlockedCanvasGroup;
     float blinkMinAlpha = 0.35f, blinkPeriod = 1;
