@@ -11,7 +11,6 @@
 #include "core/formats/Unicode.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Label.h"
-#include "ui/widgets/Pieces.h"
 #include "ui/widgets/Toggle.h"
 
 namespace DessertShop {
