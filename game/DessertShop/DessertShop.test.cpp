@@ -522,7 +522,6 @@ TEST(DessertShop, ACustomerFrownsNowAndThenAndSmilesOnlyAtQuickService) {
     Serve(stage, 0);
     stage.See("customer1/mood", 1);
     EXPECT_GT(senses.Times("served"), 0u);
-    EXPECT_EQ(senses.Felt(), std::vector(senses.Times("served"), Vibration::Short));
     stage.Run(5);
     Serve(stage, 1);
     EXPECT_FALSE(stage.RunUntil([&] { return stage.Has("customer2/mood"); }, 2));

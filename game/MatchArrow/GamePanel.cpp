@@ -6,7 +6,6 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "MiniGames/Scene/PictureEffects.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
@@ -125,7 +124,6 @@ private:
         const double now = Now(Clock::Unscaled);
         const std::string sound = suppressClickSfx ? "" : clickSfx.HandleMoveResolved(result, now);
         if (!sound.empty()) PlaySound(sound);
-        if (result.Removed() || result.State == ArrowMoveState::Blocked) VibrationManager::VibrateShort();
         if (result.State == ArrowMoveState::Blocked) {
             pendingBlockedFeedbackResult = result;
             Log::Verbose("MatchArrow.GamePanel: 已暂存阻挡反馈，等待 SyncBoard 后播放，lineId={}, blockerLineId={}",

@@ -2,7 +2,6 @@
 
 #include "MiniGames/Items/UseItemPanel.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Application.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
@@ -138,7 +137,6 @@ Task MatchPairsManager::Check(Card first, Card second) {
     co_await second->FlipCard(true);
     if (isPair) {
         PlaySound("match");
-        VibrationManager::VibrateShort();
         first->Vanish();
         co_await second->Vanish();
     } else {

@@ -2,7 +2,6 @@
 
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Log.h"
 #include "ui/Motion.h"
 
@@ -166,10 +165,8 @@ void GamePanel::OnPourFilled(int32_t target) {
     pourSfxHandle.Stop();
     if (!lastSyncedBoard->GetBottle(target).IsSolved()) return;
     bottleFullSfxTween.Kill();
-    bottleFullSfxTween = Tween::Wait(*this, bottleFullSfxDelaySeconds).OnCompleted(this, [] {
-        PlaySound(SfxBottleFull);
-        VibrationManager::VibrateShort();
-    });
+    bottleFullSfxTween =
+        Tween::Wait(*this, bottleFullSfxDelaySeconds).OnCompleted(this, [] { PlaySound(SfxBottleFull); });
 }
 
 // It is the refresh that drops a cap and unveils a layer. A pour that another board cuts short shows nothing more.

@@ -6,7 +6,6 @@
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
@@ -214,7 +213,6 @@ void CustomerSlot::Receive() {
     Bounce(*bubbleRoot, 0.18f, 0.3f, 3);
     Act("开心");
     PlaySound("served");
-    VibrationManager::VibrateShort();
 }
 
 void CustomerSlot::Refuse() {

@@ -3,7 +3,6 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "ui/widgets/Pieces.h"
 
 namespace MainGame {
@@ -72,7 +71,6 @@ void GetClientWindow::BuildView() {
     if (!art.background.empty()) backgroundImage->SetSprite(art.background);
     ShowCharacter(code, npc);
     PlayUISound("fanfare");
-    VibrationManager::VibrateLong();
 }
 
 void GetClientWindow::ShowCharacter(const std::string& code, const NpcConfigSO* npc) {

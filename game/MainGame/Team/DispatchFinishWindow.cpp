@@ -9,7 +9,6 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 #include "core/Children.h"
 #include "core/World.h"
 #include "ui/widgets/Control.h"
@@ -64,7 +63,6 @@ void DispatchFinishWindow::ShowRewards() {
     }
     if (count == 0) return;
     PlayUISound("reward");
-    VibrationManager::VibrateShort();
 }
 
 void DispatchFinishWindow::OnOkClicked() {
