@@ -128,7 +128,7 @@ TEST_F(Login, GivesUpAfterAMinuteAlsoInAPausedGame) {
     stage.App().clocks.SetTimeScale(0);  // left behind by a game that was being played
     Submit(NeverApproved);
     stage.See("bg_auth1");
-    EXPECT_NE(Dialog().find("还没有等到放行"), std::string::npos) << Dialog();
+    EXPECT_NE(Dialog().find("轮询达到上限"), std::string::npos) << Dialog();
     EXPECT_GT(stage.Now(), 59);
 }
 
@@ -180,12 +180,12 @@ TEST_F(Login, KeepsPlayersApart) {
     stage.server.ApproveLogins(true);
     // As early as can be: inside of the login's own announcement.
     const auto fail = [](const LoginCompletedSignal&) {
-        SignalBus::Publish(PreloadFailedSignal{"读取玩家资料", "没有网络"});
+        SignalBus::Publish(PreloadFailedSignal{"拉取玩家资料", "没有网络"});
     };
     SignalBus::Subscribe<LoginCompletedSignal>({this, fail});
     stage.server.Delay("/game/user/profile", 10s);
     Submit(Returning);
-    EXPECT_NE(Dialog().find("读取玩家资料失败：没有网络"), std::string::npos) << Dialog();
+    EXPECT_NE(Dialog().find("拉取玩家资料失败：没有网络"), std::string::npos) << Dialog();
     Answer();
     ways.clear();
     Submit(Banned);
