@@ -499,6 +499,20 @@ TEST_F(Venue, AStoryWaitsUntilTheRoundIsOver) {
     stage.Tap("GamePanel/back").See("StoryDialogPanel");
 }
 
+TEST_F(Venue, WhoPlaysOnAtOnceReadsTheStoryOfHisRewardAfterTheNextRound) {
+    stage.server.Edit(Rich, [](auto&, auto& player) {
+        std::erase_if(player.chains, [](const auto& chain) { return chain.id == "首次获得SR碎片"; });
+    });
+    stage.Tap("settings").Tap("logout").See("LoginPanel/phone");
+    stage.LogInAs(Rich);
+    Start();
+    stage.server.Delay(Settle, 2s);
+    TheGame().Win();
+    stage.Tap("WinPanel/next").Gone("WinPanel").Run(2);
+    EXPECT_FALSE(stage.Has("StoryDialogPanel"));
+    stage.Tap("GamePanel/back").See("StoryDialogPanel");
+}
+
 // It can be neither won nor lost behind the page that covers the way.
 TEST_F(Venue, ARoundStandsStillOnTheWayHome) {
     Start();

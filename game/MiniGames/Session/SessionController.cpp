@@ -100,7 +100,7 @@ void MiniGameSessionController::OpenMatch(Delegate<void(bool)> then) {
         return then(true);
     }
     if (match && match->IsPlayable()) return then(true);
-    opening = Start(AwaitMatch(std::move(then)));
+    Start(AwaitMatch(std::move(then)));
 }
 
 Task MiniGameSessionController::AwaitMatch(Delegate<void(bool)> then) {
@@ -155,7 +155,6 @@ void MiniGameSessionController::OnSettled(const Match& which) {
     if (which.Now() != Match::State::Settled)
         return WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
     if (match->isShown) WinPanel::DeliverRewards(which.rewards);
-    if (opening.Running()) return;  // no story breaks into the next round
     FriendStoryPlayer& stories = FriendStoryPlayer::Current();
     if (stories.ContainsTrainingMaterial(which.rewards)) stories.TryPlayTrainingMaterialIntro();
     if (stories.ContainsSrFragment(which.rewards)) stories.TryPlayFirstSrFragmentStory();

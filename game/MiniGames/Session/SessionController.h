@@ -73,7 +73,6 @@ private:
     int32_t sceneId = 0;
     bool isOnline = false;
     std::shared_ptr<Match> match;  // the last one that was played on this visit
-    TaskHandle opening;
     std::vector<SpriteRef> finds;  // what a win may bring: nobody waits for its picture when the win panel opens
 };
 
