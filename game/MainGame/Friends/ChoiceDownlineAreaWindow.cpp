@@ -68,8 +68,6 @@ void ChoiceDownlineAreaWindow::OnEnter() {
     if (context) WaitsFor(*confirmButton, FriendDataService::Current().placements, std::to_string(context->RelationId));
     toggleLeft->SetOnSilently(false);
     toggleRight->SetOnSilently(false);
-    toggleLeft->SetInteractable(forcedZone != RelationZone::Right);
-    toggleRight->SetInteractable(forcedZone != RelationZone::Left);
     if (forcedZone != RelationZone::None) Start(RunForcedGuide());
 }
 

@@ -276,8 +276,9 @@ TEST(FriendsArea, IsSetOnlyWhenTheServerHasIt) {
     stage.Gone("ChoiceDownlineAreaWindow");  // by itself, when the answer comes
     EXPECT_EQ(Known("wdt").zone, RelationZone::Left);
 
-    ChoiceDownlineAreaWindow::Open(Known("zsf").relationId);
-    FriendSteps::ChooseArea(stage, "zsf", RelationZone::Left);
+    ChoiceDownlineAreaWindow::Open(Known("zsf").relationId);  // whom the story places
+    stage.Tap("toggle_right").Tap("confirm").Gone("ChoiceDownlineAreaWindow");
+    EXPECT_EQ(Known("zsf").zone, RelationZone::Left);
     EXPECT_EQ(placed, std::vector({Known("jmy").relationId, Known("wdt").relationId, Known("zsf").relationId}));
 }
 
