@@ -282,17 +282,12 @@ TEST(FriendsArea, IsSetOnlyWhenTheServerHasIt) {
     EXPECT_EQ(placed, std::vector({Known("jmy").relationId, Known("wdt").relationId, Known("zsf").relationId}));
 }
 
-TEST(FriendsArea, ComesBeforeAnInvitationAndAlsoForAMemberWhoHasNone) {
+TEST(FriendsArea, IsAskedForByATapOnAMemberWhoHasNone) {
     GameStage stage;
     Arrange(stage, Rich, "wdt", RelationStatus::Downline, RelationZone::None, 0);
-    Arrange(stage, Rich, "jmy", RelationStatus::Customer, RelationZone::None, 100);
     stage.LogInAs(Rich).Tap("friendsTab").Tap("FriendsClientsWindow/魏大同").Tap("toggle_left").Tap("confirm");
     stage.Gone("ChoiceDownlineAreaWindow");
     EXPECT_EQ(FriendSteps::OnServer(stage, "wdt", "zone"), RelationZone::Left);
-
-    OpenDetail(stage, "jmy");
-    stage.Tap("btn_upgrade").Tap("toggle_left").Tap("confirm").Gone("ChoiceDownlineAreaWindow");
-    stage.Tap("btn_upgrade").See("PromoteBattlePanel");
 }
 
 // Others have come meanwhile: they are read before his story, and before the choice.

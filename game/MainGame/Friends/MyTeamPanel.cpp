@@ -212,11 +212,8 @@ void MyTeamPanel::OnAttackClicked() {
         openBattle();
 }
 
-// Without an area nobody could find him in the team afterwards.
 void MyTeamPanel::OnUpgradeClicked() {
-    if (!HasRelation("关系信息缺失")) return;
-    if (Relation() && Relation()->zone == RelationZone::None) return ChoiceDownlineAreaWindow::Open(context.RelationId);
-    Panels::Load(PanelType::PromoteBattlePanel, context.RelationId);
+    if (HasRelation("关系信息缺失")) Panels::Load(PanelType::PromoteBattlePanel, context.RelationId);
 }
 
 void MyTeamPanel::OnMessageClicked() {
