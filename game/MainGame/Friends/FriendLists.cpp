@@ -6,7 +6,6 @@
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
-#include "core/Children.h"
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 
@@ -199,19 +198,5 @@ bool FriendListPanel::HasCards() {
 }
 
 REGISTER(SortDropdownController, FriendCardList)
-
-void FriendListPanel::PlaceSeats(const FriendCardList& left, const FriendCardList& right) {
-    constexpr float Gap = 24;
-    seats->SetActive(true);
-    Application::Current().Service<Interface>().LayoutNow(*left.node.Parent());
-    int side = 0;
-    for (const FriendCardList* list : {&left, &right}) {
-        const float gap = list->Count() > 0 ? Gap : 0;
-        const float used = list->Content()->Size().y - list->padding.bottom + gap;
-        Node& seat = *seats->Children()[side++]->Children()[0];
-        seat.SetActive(used + seat.Size().y < list->node.Size().y);
-        seat.SetAnchoredPosition({seat.Layout().position.x, -used});
-    }
-}
 
 }  // namespace MainGame

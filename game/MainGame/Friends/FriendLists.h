@@ -87,7 +87,7 @@ private:
 class FriendListPanel : public BasePanel, public IScrollablePanel {
 public:
     enum class ViewMode : int32_t { Detail, Simple };
-    DESCRIBE(FriendListPanel, BasePanel, sortDropdown, seats, OnOverviewSwitchClicked)
+    DESCRIBE(FriendListPanel, BasePanel, sortDropdown, OnOverviewSwitchClicked)
 
 protected:
     using CardTest = std::function<bool(const FriendViewData&)>;
@@ -109,8 +109,6 @@ protected:
     // Those of the roster that pass, in the chosen order: customers and members. Friends stand as the roster has them.
     std::vector<FriendViewData> SortedRelations(const CardTest& test) const;
     void OpenDetail(const FriendViewData& data);
-    // Shows a free seat below each of two columns, where there is room for it.
-    void PlaceSeats(const FriendCardList& left, const FriendCardList& right);
 
     // ---- For guides. The lists that show are searched in the order of the screen file.
     std::optional<std::string> AnchorOfFirst(const CardTest& test);  // which is brought into sight
@@ -120,7 +118,6 @@ protected:
     ShownData shown;
     ViewMode viewMode = ViewMode::Detail;
     Ref<SortDropdownController> sortDropdown;
-    Ref<Node> seats;  // a column with one on each side
 
 private:
     struct Found {

@@ -53,21 +53,13 @@ void FriendsClientsWindow::ApplyState() {
     friendSimpleContent->node.SetActive(friends && !detailed);
     clientDetailLeftContent->node.Parent()->SetActive(!friends && detailed);
     clientSimpleLeftContent->node.Parent()->SetActive(!friends && !detailed);
-    seats->SetActive(false);
     if (friends) return ShowFriends(detailed ? *friendDetailContent : *friendSimpleContent);
 
     FriendCardList& left = detailed ? *clientDetailLeftContent : *clientSimpleLeftContent;
     FriendCardList& right = detailed ? *clientDetailRightContent : *clientSimpleRightContent;
     ShowClients(left, RelationZone::Left);
     ShowClients(right, RelationZone::Right);
-    const bool hasClients = left.Count() + right.Count() > 0;
-    face->Show(FriendDataService::Current(), !hasClients);
-    if (hasClients) PlaceSeats(left, right);
-}
-
-// Customers are won among the friends.
-void FriendsClientsWindow::OnSeatClicked() {
-    toggleFriend->SetOn(true);
+    face->Show(FriendDataService::Current(), left.Count() + right.Count() == 0);
 }
 
 void FriendsClientsWindow::ShowFriends(FriendCardList& list) {

@@ -37,13 +37,11 @@ public:
 
     DESCRIBE(FriendsClientsWindow, FriendListPanel, toggleFriend, toggleClient, overviewSwitchButton, friendCountRoot,
              friendCountText, friendDetailContent, friendSimpleContent, clientDetailLeftContent,
-             clientDetailRightContent, clientSimpleLeftContent, clientSimpleRightContent, areaSigns, face,
-             OnSeatClicked)
+             clientDetailRightContent, clientSimpleLeftContent, clientSimpleRightContent, areaSigns, face)
 
 protected:
     void OnStart() override;
     void ApplyState() override;
-    void OnSeatClicked();
     bool IsSorted() const override { return dataSource == DataSource::Client; }
 
 private:

@@ -44,7 +44,6 @@ ROAD("team") {
 
 ROAD("team-empty") {
     player.LogInAs(Returning).Tap("teamTab").Picture("empty").Tap("btn_claim").SeeToast("没有足够的D进行对碰");
-    player.Tap("toFriends").See("FriendsClientsWindow");
     player.Tap("townTab").Tap("promote").Picture("first-star").Tap("PromoteWindow/close");
 }
 

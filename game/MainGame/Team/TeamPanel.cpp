@@ -8,7 +8,6 @@
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
-#include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Team/DispatchDataService.h"
@@ -114,7 +113,6 @@ void TeamPanel::ApplyState() {
     gameSimpleScrollRoot->SetActive(isGame && !isDetail);
     realScrollRoot->SetActive(!isGame);
 
-    seats->SetActive(false);
     const size_t members =
         isGame ? ShowGameMembers(isDetail ? *gameDetailScrollRoot : *gameSimpleScrollRoot) : ShowRealMembers();
     FriendDataService& roster = FriendDataService::Current();
@@ -134,7 +132,6 @@ size_t TeamPanel::ShowGameMembers(Node& columns) {
         count += members.size();
         ColumnOf<FriendCardList>(columns, side).Show(std::move(members), dress);
     }
-    if (count > 0) PlaceSeats(ColumnOf<FriendCardList>(columns, Left), ColumnOf<FriendCardList>(columns, Right));
     return count;
 }
 
@@ -156,10 +153,6 @@ void TeamPanel::OnRealScroll(size_t side) {
     if (dataSource != DataSource::Real || ColumnOf<List>(*realScrollRoot, side).Position().y > RealBottomThreshold)
         return;
     if (realPaging.TryGrow(side, static_cast<int>(PlacementOf(side).size()))) FillRealColumn(side);
-}
-
-void TeamPanel::OnFindFriendsClicked() {
-    if (auto* hub = MainSceneGuidePanel::Instance()) hub->SwitchPanel(PanelName(PanelType::FriendsClientsWindow).key);
 }
 
 // ---- Above them

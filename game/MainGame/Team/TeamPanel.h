@@ -50,7 +50,7 @@ public:
 
     DESCRIBE(TeamPanel, FriendListPanel, toggleDownLineGame, toggleDownLineReal, switchDetail, txt_leftDNum,
              txt_rightDNum, btn_claim, txt_totalCount, txt_playerLevel, gameDetailScrollRoot, gameSimpleScrollRoot,
-             realScrollRoot, face, realPaging, OnTotalDModeChanged, OnClaimClicked, OnFindFriendsClicked)
+             realScrollRoot, face, realPaging, OnTotalDModeChanged, OnClaimClicked)
 
 protected:
     void OnStart() override;
@@ -68,7 +68,6 @@ private:
     size_t ShowRealMembers();
     void FillRealColumn(size_t side);
     void OnRealScroll(size_t side);
-    void OnFindFriendsClicked();
 
     void OnTotalDModeChanged(const std::string& on);
     void UpdateDNumberUI();
