@@ -200,7 +200,6 @@ TEST(FriendsDetail, AMemberComesHomeWithoutAPushAndIsClaimedBehindAClosedScreen)
     stage.server.LosePushes(true);
     DispatchDataService::Current().StartDispatch(std::to_string(Known("ltc").relationId), 10800);
     stage.See("派遣中");
-    EXPECT_EQ(stage["btn_dispatch"].Text(), "看看行程");
     const std::string time = stage["tmp_time"].Text();
     stage.Run(1.1);
     EXPECT_LT(stage["tmp_time"].Text(), time);

@@ -63,7 +63,6 @@ void Whereabouts::Show() {
     btn_claim->node.SetActive(isBack);
     WaitsFor(*btn_claim, DispatchDataService::Current().claims, activeDispatchId);
     btnDispatch->node.SetActive(isMember && isKnown && !isBack && (away || !training));
-    btnDispatch->FaceLabel()->SetKey(away ? "看看行程" : "派遣");
     if (away && !isBack)
         statusObject->Show("派遣中", DispatchDataService::GetRemainingSeconds(away));
     else if (training && !away)
