@@ -106,7 +106,6 @@ void DispatchWindow::SetState(DispatchState next) {
     btn_go->FaceLabel()->SetKey(state == ReadyToClaim ? "召回" : state == Unknown ? "重试" : "派遣");
     btn_go->node.SetActive(state != Dispatching);
     lastTime->SetActive(state == Dispatching);
-    idleHint->SetActive(state == Idle);
     txt_rewardsTitle->SetActive(active.has_value());
     rewardContent->SetActive(active.has_value());
     UpdateButton();

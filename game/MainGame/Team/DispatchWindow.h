@@ -27,7 +27,7 @@ struct CityMapEntry {
 class DispatchWindow : public BasePanel {
 public:
     DESCRIBE(DispatchWindow, BasePanel, btn_go, txt_title, txt_address, txt_desc, img_city, traveller, lastTime,
-             txt_time, progressBar, progressNodes, idleHint, txt_rewardsTitle, rewardContent, rewardCell, cityMaps,
+             txt_time, progressBar, progressNodes, txt_rewardsTitle, rewardContent, rewardCell, cityMaps,
              OnActionClicked)
 
 protected:
@@ -64,7 +64,7 @@ private:
     Ref<CharacterDisplay> traveller;
     Ref<ProgressBar> progressBar;
     std::vector<Ref<Node>> progressNodes;
-    Ref<Node> lastTime, idleHint, txt_rewardsTitle, rewardContent;
+    Ref<Node> lastTime, txt_rewardsTitle, rewardContent;
     TemplateRef rewardCell;
     std::vector<CityMapEntry> cityMaps;
 

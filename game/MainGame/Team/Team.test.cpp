@@ -156,7 +156,7 @@ TEST_F(Team, WhatTheServerDidIsNoFailureBecauseItsAnswerWasLost) {
     stage.Tap("btn_go").See("txt_time");
     stage.Skip(3h);
     stage.server.Cut("/game/friend/{relation}/dispatch/{id}/claim");
-    stage.Tap("btn_go").SeeToast("奖励已经收好").See("idle");
+    stage.Tap("btn_go").SeeToast("奖励已经收好").See("btn_go/派遣");
     stage.Tap("DispatchWindow/close").Gone("DispatchWindow");
 
     EditAccount(stage, EarnNextStar);
@@ -184,7 +184,7 @@ TEST_F(Team, ADispatchThatTheServerNoLongerHasCannotBeRecalledForEver) {
     stage.Skip(3h);
     stage.Run(2);
     EditAccount(stage, [](localserver::Player& rich) { rich.dispatches.clear(); });
-    stage.Tap("btn_go").SeeToast("领取失败").See("idle");
+    stage.Tap("btn_go").SeeToast("领取失败").See("btn_go/派遣");
 }
 
 // Weakness takes the last member while he is away or in a lesson: he is a customer again, and nobody waits for him.
@@ -243,7 +243,7 @@ TEST_F(Team, NobodyIsSentWhileTheDispatchesAreUnknown) {
     stage.Tap("btn_go").Run(6);
     EXPECT_EQ(stage["Txt_tittle"].Text(), "派遣状态未知");
     stage.server.ForgetTroubles();
-    stage.Tap("btn_go").See("idle");
+    stage.Tap("btn_go").See("btn_go/派遣");
     EXPECT_EQ(stage.server.Requests("/game/friend/{relation}/dispatch"), 0);
 }
 
