@@ -25,7 +25,7 @@ public:
 
     DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
              itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
-             starsNow, starsNext, examHint, OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
+             starsNow, starsNext, OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
 
 protected:
     void OnEnter() override {
@@ -61,7 +61,6 @@ private:
     std::vector<std::string> starIcons;  // by star
     std::string finishSprite, unfinishedSprite;
     Ref<Control> starsNow, starsNext;
-    Ref<Label> examHint;
     ShownData shown;
 };
 
@@ -91,7 +90,6 @@ void PromoteWindow::RenderRequirements(const StarPromotionProgressModel& progres
     ApplyItem(itemDNum, {.finished = dReady});
     ApplyItem(itemClass, {.finished = progress.trainingReady});
     ApplyItem(itemExam, {.finished = progress.quizPassed, .goInteractable = mayTakeQuiz});
-    examHint->SetKey(progress.quizPassed ? "已通过" : mayTakeQuiz ? "可以考试了" : "达成以上条件后开放");
 }
 
 void PromoteWindow::RenderEmpty() {
