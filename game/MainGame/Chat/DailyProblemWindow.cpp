@@ -19,7 +19,7 @@ public:
 
     DESCRIBE(DailyProblemWindow, BasePanel, progressText, idleAreaRoot, startButton, waitingSign, speaker,
              friendNameText, dialogueText, chatAreaRoot, choicesContainer, choiceItemPrefab, resultAreaRoot,
-             resultMetricText, resultHeart, fullNote, completeAreaRoot, completeText, OnStartClicked, OnNextClicked)
+             resultMetricText, completeAreaRoot, completeText, OnStartClicked, OnNextClicked)
 
 protected:
     void OnEnter() override;
@@ -44,13 +44,12 @@ private:
 
     Ref<Label> progressText;
     Ref<Node> idleAreaRoot, startButton, waitingSign;
-    Ref<CharacterDisplay> speaker;  // stays from the question to the result, with name and words
+    Ref<CharacterDisplay> speaker;
     Ref<Label> friendNameText, dialogueText;
     Ref<Node> chatAreaRoot, choicesContainer;
     TemplateRef choiceItemPrefab;
     Ref<Node> resultAreaRoot;
     Ref<Label> resultMetricText;
-    Ref<Node> resultHeart, fullNote;
     Ref<Node> completeAreaRoot;
     Ref<Label> completeText;
 
@@ -91,7 +90,6 @@ void DailyProblemWindow::SetState(ProbleState value) {
 
 // The service says why, if the roster cannot be had.
 Task DailyProblemWindow::LoadDailyFriends() {
-    speaker->node.SetActive(false);
     SetState(ProbleState::Loading);
     if (!co_await FriendDataService::Current().RefreshFromServer()) co_return ClosePage();
     friends.clear();
@@ -117,7 +115,6 @@ void DailyProblemWindow::OnNextClicked() {
 }
 
 Task DailyProblemWindow::AdvanceToNextFriend() {
-    speaker->node.SetActive(false);
     for (; currentIndex < friends.size(); ++currentIndex)
         if (co_await LoadTopic(friends[currentIndex])) co_return;
     SetState(ProbleState::Complete);
@@ -127,6 +124,7 @@ Task DailyProblemWindow::AdvanceToNextFriend() {
 TaskOf<bool> DailyProblemWindow::LoadTopic(DailyFriendEntry entry) {
     SetState(ProbleState::Loading);
     progressText->SetText(Fill(GetText("{{name}} 正在出题..."), {{"name", entry.friendName}}));
+    speaker->SetNpc(entry.friendCode, CharacterAssetType::SkeletalPrefab);  // loads while the question is on its way
     auto today = co_await DailyChatService::Current().GetChatTopic(entry.relationId);
     if (!today || !today.data || today.data->topic.topicId == 0 || today.data->result) {
         Log::Warning("[DailyProblemWindow] {} 无可答题（0810 起需经 FRIEND_DAILY_CHAT 推送）: {}", entry.friendName,
@@ -136,8 +134,6 @@ TaskOf<bool> DailyProblemWindow::LoadTopic(DailyFriendEntry entry) {
     }
     ChatTopicModel& topic = today.data->topic;
     currentTopicId = topic.topicId;
-    speaker->node.SetActive(true);
-    speaker->SetNpc(entry.friendCode, CharacterAssetType::SkeletalPrefab);
     friendNameText->SetText(entry.friendName);
     dialogueText->SetText(topic.dialogue);
     std::ranges::sort(topic.choices, {}, &ChatChoiceModel::position);
@@ -166,7 +162,6 @@ Task DailyProblemWindow::SubmitAnswer(DailyFriendEntry entry, ChatChoiceModel ch
         Log::Warning("[DailyProblemWindow] 答题失败: {}", answer.errorMessage);
         co_return resultMetricText->SetText(answer.fate == Fate::Refused ? GetText("答题失败") : answer.errorMessage);
     }
-    if (!choice.reply.empty()) dialogueText->SetText(choice.reply);
     ShowResult(entry, *answer.data);
 }
 
@@ -176,13 +171,10 @@ void DailyProblemWindow::ShowResult(const DailyFriendEntry& entry, const FriendC
         result.metricField.empty() ? GetText("好感") : FavorabilityChangeWindow::FormatMetricField(result.metricField);
     const std::string deltaText = FavorabilityChangeWindow::FormatDelta(result.deltaApplied);
     resultMetricText->SetText(name + "\n" + field + " " + deltaText);
-    resultHeart->SetActive(result.deltaApplied > 0);
-    fullNote->SetActive(result.deltaApplied == 0 && result.metricValue >= result.metricBase);
     Log::Info("[DailyProblemWindow] {} 答题完成: {} {}, {}/{}", name, field, deltaText, result.metricValue,
               result.metricBase);
     Toast(Fill(GetText("{{friendName}} {{field}} {{deltaText}}"),
                {{"friendName", name}, {"field", field}, {"deltaText", deltaText}}));
-    PlayGesture(speaker->SkeletalInstance(), result.deltaApplied < 0 ? "难过" : "开心");
 }
 
 REGISTER(DailyProblemWindow)
