@@ -265,6 +265,16 @@ TEST_F(FriendStories, EachMilestoneBringsItsStoryOnce) {
     EXPECT_EQ(Played(), Titles{});
 }
 
+// The guide to the first D follows it, and no list has it.
+TEST_F(FriendStories, AnInterruptedStoryOfTheAreasComesAgainWithALateRoster) {
+    Unplay(Rich, {"雷天成成为客户选择分区后"});
+    stage.server.Delay("/game/friend/friend_downlines", 6s, 9);
+    stage.LogInAs(Rich);
+    EXPECT_FALSE(FriendDataCache::Current().IsLoaded());
+    stage.Run(6);
+    EXPECT_EQ(std::ranges::count(Played(), "雷天成成为客户选择分区后"), 1);
+}
+
 TEST_F(FriendStories, ALateWinBringsItsStoryAlthoughItsPopUpGoesWithTheScene) {
     const char* convert = "/game/friend/{relation}/convert";
     stage.LogInAs(Rich).server.Delay(convert, 2s);

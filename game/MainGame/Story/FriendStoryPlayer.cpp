@@ -208,7 +208,6 @@ void FriendStoryPlayer::TryPlayMainSceneStories() {
     TryPlayZsfDownlineAfterStory();
     TryPlayZsfFirstTrainingStory();
     TryPlayTrainingGuide();
-    CatchUpOnLtcZoneStory();
 }
 
 // Its gate, or the caller, commits to it with an entry in `pendingPopups`.
@@ -416,6 +415,7 @@ void FriendStoryPlayer::OnFriendCacheUpdated() {
     TryPlayZsfAffection70Hint();
     TryPlayZsfAffection100Story();
     TryPlayZsfTrust100Story();
+    CatchUpOnLtcZoneStory();
 }
 
 void FriendStoryPlayer::TryPlayZsfAffection70Hint() {
