@@ -155,6 +155,7 @@ void DessertShopGamePanel::ShowStatus() {
 }
 
 void DessertShopGamePanel::ShowPrices() {
+    opening->SetActive(DessertShopDataService::Current().growth.IsBusy("unlock"));
     const ManagementStatusModel& status = manager->CachedStatus();
     const std::optional<double> upgradeCost = manager->NextUpgradeCost();
     upgradePrice->Show({.cost = upgradeCost ? General(*upgradeCost, SignificantDigits) : "",

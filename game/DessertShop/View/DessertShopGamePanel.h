@@ -17,7 +17,7 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
-             expandAfterText, furnishings, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain)
+             expandAfterText, furnishings, opening, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain)
 
 protected:
     void OnStart() override;
@@ -67,7 +67,7 @@ private:
     std::vector<Ref<CustomerSlot>> customerSlots;
     std::vector<std::string> angryKaomoji, happyKaomoji;
     TemplateRef flyingFoodTemplate;
-    Ref<Node> flyingFoodContainer, image_coin;
+    Ref<Node> flyingFoodContainer, image_coin, opening;
     Ref<DessertShopFlyingCoin> flyingCoin;
     Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText;
     Ref<Label> expandBeforeText, expandAfterText;

@@ -27,7 +27,7 @@ public:
     DESCRIBE(TapArea, Element, click)
 };
 
-// Answers every short tap, wherever it lands, with a sound and a few sparks.
+// Answers every short tap, wherever it lands, with a few sparks, and a sound if its screen names one.
 class ClickFeedbackController : public Component {
 public:
     static constexpr bool HasRectangle = true;

@@ -208,6 +208,7 @@ void FriendStoryPlayer::TryPlayMainSceneStories() {
     TryPlayZsfDownlineAfterStory();
     TryPlayZsfFirstTrainingStory();
     TryPlayTrainingGuide();
+    Start(CatchUpOnLtcZoneStory());
 }
 
 // Its gate, or the caller, commits to it with an entry in `pendingPopups`.
@@ -415,7 +416,6 @@ void FriendStoryPlayer::OnFriendCacheUpdated() {
     TryPlayZsfAffection70Hint();
     TryPlayZsfAffection100Story();
     TryPlayZsfTrust100Story();
-    CatchUpOnLtcZoneStory();
 }
 
 void FriendStoryPlayer::TryPlayZsfAffection70Hint() {
@@ -482,7 +482,8 @@ void FriendStoryPlayer::OnLtcZoneSet(int32_t relationId) {
 }
 
 // The first D waits for its end, so it comes again when the game was left in its middle.
-void FriendStoryPlayer::CatchUpOnLtcZoneStory() {
+Task FriendStoryPlayer::CatchUpOnLtcZoneStory() {
+    co_await Until([] { return FriendDataCache::Current().IsLoaded(); });
     if (Friend(Ltc) && Friend(Ltc)->zone != RelationZone::None)
         Queue({.storyId = LtcZoneStory, .tier = 2, .code = Ltc});
 }

@@ -128,7 +128,7 @@ private:
     static void MarkZsfDownlineAfterPending();
     void OnZsfZoneSet(int32_t relationId);
     void OnLtcZoneSet(int32_t relationId);
-    void CatchUpOnLtcZoneStory();
+    Task CatchUpOnLtcZoneStory();
     void OnFriendTrainingCompleted(const FriendTrainingCompletedFact& fact);
 
     std::map<std::string, PendingPopup, std::less<>> pendingPopups;  // committed to, and not over yet

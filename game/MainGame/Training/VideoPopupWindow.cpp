@@ -65,6 +65,7 @@ void VideoPopupWindow::ShowState() {
     btn_fullscreen->SetInteractable(!isMissing && !hasEnded);
     btn_back->node.SetActive(!playback->IsUnderWay());
     btn_close->node.SetActive(isMissing || state == FilmState::Failed);
+    settling->SetActive(hasEnded);
 }
 
 void VideoPopupWindow::PublishWatched() {

@@ -13,7 +13,7 @@ class VideoPopupWindow : public BasePanel {
 public:
     int32_t ShownTrainingId() const { return param.IsFriendTraining() ? param.FriendTrainingId : param.TrainingId(); }
     DESCRIBE(VideoPopupWindow, BasePanel, titleText, windowedCover, windowRoot, fullWindowRoot, btn_play,
-             btn_fullscreen, btn_back, btn_close, OnPlayClicked, ExitFullscreen)
+             btn_fullscreen, btn_back, btn_close, settling, OnPlayClicked, ExitFullscreen)
 
 protected:
     void OnStart() override;
@@ -30,7 +30,7 @@ private:
 
     Ref<Label> titleText;
     Ref<Image> windowedCover;
-    Ref<Node> windowRoot, fullWindowRoot;
+    Ref<Node> windowRoot, fullWindowRoot, settling;
     Ref<Button> btn_play, btn_fullscreen, btn_back, btn_close;
 
     Ref<FilmPlayback> playback;
