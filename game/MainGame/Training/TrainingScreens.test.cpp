@@ -624,7 +624,7 @@ TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndOfLateGradesOnlyAPassEndsTheNextQui
         AnswerStarQuiz(stage, "t");
     };
     submitAndReopen();
-    stage.SeeToast("答题通过").Gone(Quiz);
+    stage.SeeToast("答题通过，条件齐了就能晋升").Gone(Quiz);
 
     stage.Open(Quiz);
     AnswerStarQuiz(stage, "ttttt");
