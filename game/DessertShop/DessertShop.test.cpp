@@ -354,8 +354,11 @@ TEST(DessertShop, TheFirstGuestsAreThereWithTheirWishes) {
     GameStage stage;
     Enter(stage.LogInAs(Apprentice));
     stage.ReadStory();
+    stage.server.Delay(Api::EndpointUnlock, 2s);
     for (int step = 0; step < 2; ++step) stage.Tap("GuideOverlayPanel/hole").Run(0.4);
+    stage.See("GamePanel/opening");
     stage.See("customer1/bubble");
+    EXPECT_FALSE(stage.Has("GamePanel/opening"));
     EXPECT_TRUE(stage["customer1"].node.InSubtree<FigureView>()) << "his wish hangs in the air";
 }
 

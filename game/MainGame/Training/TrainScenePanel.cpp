@@ -93,7 +93,7 @@ void TrainScenePanel::Render() {
                                                 : isDue ? "待看视频态（弹窗由 TrainingVideoFlow 编排）"
                                                         : "查询瞬态（培训中）");
     btn_state->SetText(GetText(isIdle ? "开始培训" : isDue ? "培训视频" : "培训中"));
-    const std::string look = isIdle || isDue ? "ui/button-primary" : "ui/button-ghost";  // it promises nothing now
+    const std::string look = runs ? "ui/button-ghost" : "ui/button-primary";  // it promises nothing now
     btn_state->SetSprites(look, look + "-pressed", "ui/button-disabled");
     studying->SetActive(runs);
     countdownText->SetText("");

@@ -167,6 +167,7 @@ TEST(LessonWindow, CanBeClosedOnlyWithoutAVideoAndGoesWithTheAnswerOrALogout) {
     stage.server.Delay(MarkWatched, 12s);
     stage.server.LosePushes(true);
     stage.Tap("VideoPopupWindow/Button Play").Tap("VideoPopupWindow/Button Back").Run(10);
+    EXPECT_TRUE(stage.Has("VideoPopupWindow/settling"));
     EXPECT_FALSE(stage.Has("VideoPopupWindow/btn_close"));
     stage.Gone("VideoPopupWindow").See("开始培训");
     stage.ExpectAllGivenBack(1, 1);
@@ -624,7 +625,7 @@ TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndOfLateGradesOnlyAPassEndsTheNextQui
         AnswerStarQuiz(stage, "t");
     };
     submitAndReopen();
-    stage.SeeToast("答题通过，条件齐了就能晋升").Gone(Quiz);
+    stage.SeeToast("答题通过，去申请晋升吧").Gone(Quiz);
 
     stage.Open(Quiz);
     AnswerStarQuiz(stage, "ttttt");
