@@ -167,7 +167,7 @@ TEST(LessonWindow, CanBeClosedOnlyWithoutAVideoAndGoesWithTheAnswerOrALogout) {
     stage.server.Delay(MarkWatched, 12s);
     stage.server.LosePushes(true);
     stage.Tap("VideoPopupWindow/Button Play").Tap("VideoPopupWindow/Button Back").Run(10);
-    EXPECT_TRUE(stage.Has("VideoPopupWindow/settling"));
+    EXPECT_EQ(stage["VideoPopupWindow/settling"].node.Area().Size().y, WaitingSign::PageSize);
     EXPECT_FALSE(stage.Has("VideoPopupWindow/btn_close"));
     stage.Gone("VideoPopupWindow").See("开始培训");
     stage.ExpectAllGivenBack(1, 1);
