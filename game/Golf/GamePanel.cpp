@@ -2,18 +2,10 @@
 #include "Golf/View/CamCtrl.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Changes.h"
 #include "core/Now.h"
 
 namespace Golf {
 namespace {
-
-std::string ShotsText(const GolfManager& manager) {
-    return Fill(GetText("发杆次数：{{count}}"), {{"count", manager.ShotCount()}});
-}
-std::string ParText(const GolfManager& manager) {
-    return Fill(GetText("标准杆数：{{count}}"), {{"count", manager.Par()}});
-}
 
 std::string LabelOf(ScoreResult result) {
     switch (result) {
@@ -39,27 +31,23 @@ std::string LabelOf(ScoreResult result) {
 
 }  // namespace
 
-// Over the round: the score, the power of a shot, and a sign that points at the hole.
+// Over the round: a sign that points at the hole.
 class GamePanel : public BasePanel {
 public:
     DESCRIBE(GamePanel, BasePanel, holeTip, topExtraPadding, bottomExtraPadding, holeTipOffset, positionSmoothSpeed,
-             shots, par, action, power, powerBar, home, OnClickHome)
+             home, OnClickHome)
 
 protected:
     void OnStart() override {
         manager = GolfManager::Instance();
         arrow = holeTip->Find("arrow");
         if (!manager) return;
-        manager->OnGameStart.Add({this, &GamePanel::BeginRound});
+        manager->OnGameStart.Add({this, [this] { tip.reset(); }});
     }
     void OnPause() override { ShowPlay(); }
     void OnLateUpdate() override { ShowPlay(); }
 
 private:
-    void BeginRound() {
-        tip.reset();
-        shown.reset();
-    }
     void OnClickHome() { ReturnHome(); }
 
     void ShowPlay() {
@@ -69,18 +57,6 @@ private:
         holeTip->SetActive(points);
         home->SetActive(isPlayed);
         if (points) PointAtHole(camera->View());
-
-        const Ball* ball = manager->GetBall();
-        const std::pair now(ball ? ball->Phase() : LaunchPhase::None, manager->ShotCount());
-        if (Changes(shown, now)) ShowPhase(now.first);
-        if (power->Active()) powerBar->SetValue(ball->PowerShare());
-    }
-
-    void ShowPhase(LaunchPhase phase) {
-        shots->SetText(ShotsText(*manager));
-        par->SetText(ParText(*manager));
-        action->SetText(phase == LaunchPhase::Aiming ? GetText("调整力度") : GetText("开始瞄准"));
-        power->SetActive(phase == LaunchPhase::Power);
     }
 
     void PointAtHole(const CameraView& view) {
@@ -105,22 +81,18 @@ private:
         return (screen.z < 0 ? -share : share) * node.Size();
     }
 
-    Ref<Node> holeTip, power, home;
+    Ref<Node> holeTip, home;
     float topExtraPadding = 80, bottomExtraPadding = 0, positionSmoothSpeed = 12;
     glm::vec2 holeTipOffset{0, 60};
-    Ref<Control> shots, par, action;
-    Ref<ProgressBar> powerBar;
 
     Ref<GolfManager> manager;
     Ref<Node> arrow;
     std::optional<HoleTip> tip;
-    std::optional<std::pair<LaunchPhase, int>> shown;  // and the shots
 };
 
 class GameOverPanel : public BasePanel {
 public:
-    DESCRIBE(GameOverPanel, BasePanel, scoreResultText, shotCountText, parText, restartButton, emblem, confetti,
-             OnClickHome)
+    DESCRIBE(GameOverPanel, BasePanel, scoreResultText, shotCountText, parText, restartButton, OnClickHome)
 
 protected:
     void OnStart() override { restartButton->clicked.Add({this, &GameOverPanel::Restart}); }
@@ -128,13 +100,9 @@ protected:
     void OnEnter() override {
         const GolfManager* manager = GolfManager::Instance();
         if (!manager) return;
-        const ScoreResult result = manager->CurrentScoreResult();
-        scoreResultText->SetText(LabelOf(result));
-        shotCountText->SetText(ShotsText(*manager));
-        parText->SetText(ParText(*manager));
-
-        emblem->SetSprite(result <= ScoreResult::Par ? "minigames/trophy" : "golf/holed");
-        confetti->SetActive(result != ScoreResult::Fail);
+        scoreResultText->SetText(LabelOf(manager->CurrentScoreResult()));
+        shotCountText->SetText(Fill(GetText("发杆次数：{{count}}"), {{"count", manager->ShotCount()}}));
+        parText->SetText(Fill(GetText("标准杆数：{{count}}"), {{"count", manager->Par()}}));
         PlayUISound("fanfare");
     }
 
@@ -147,8 +115,6 @@ private:
 
     Ref<Label> scoreResultText, shotCountText, parText;
     Ref<Button> restartButton;
-    Ref<Image> emblem;
-    Ref<Node> confetti;
 };
 
 REGISTER(GamePanel, GameOverPanel)

@@ -13,7 +13,7 @@ void DriveFromTheTee(Player& player) {
     player.Check(!player.Has("action"), "no button while the ball flies");
     player.Picture("flight");
     AwaitRest(player);
-    player.Check(player["shots"].Text().ends_with("1"), "the shot is counted");
+    player.Check(TheRound().ShotCount() == 1, "the shot is counted");
 }
 
 void HitIntoTheSea(Player& player) {

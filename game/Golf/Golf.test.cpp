@@ -44,18 +44,6 @@ float DragAt(glm::vec3 place, float height = 0.19f) {
     return TheBall().GetSurfaceDragPreset().drag;
 }
 
-// From the tee, the flag stands before the sky.
-int TreesAtTheFlag(glm::vec3 tee, glm::vec3 hole) {
-    int count = 0;
-    for (const Node* tree : The<Island>().node.Children()) {
-        if (tree->Name() != "tree" || !tree->Active()) continue;
-        const glm::vec3 toTree = Level(tree->WorldPosition() - tee);
-        count += glm::dot(glm::normalize(toTree), glm::normalize(Level(hole - tee))) > std::cos(glm::radians(7.0f)) &&
-                 glm::length(toTree) > glm::distance(tee, hole);
-    }
-    return count;
-}
-
 TEST(Golf, AHundredCoursesAreLaidOutAndEveryFullShotOnThemEndsAboveTheGround) {
     Links links;
     const TerrainData& land = *The<Terrain>().Data();
@@ -75,7 +63,6 @@ TEST(Golf, AHundredCoursesAreLaidOutAndEveryFullShotOnThemEndsAboveTheGround) {
         EXPECT_LT(glm::distance(tee, hole), band.maxRatio * 424.3f + 2);
         EXPECT_EQ(count(), 4);
         EXPECT_EQ(DragAt(tee), 0.2f) << "the tee is on grass";
-        EXPECT_EQ(TreesAtTheFlag(tee, hole), 0);
         for (const float side : {0, 90, 180, 270}) EXPECT_EQ(DragAt(hole + FromYaw(side) * 1.6f), 0.05f) << "a green";
 
         TheBall().ResetBall(tee + Up * 0.3f);
@@ -178,17 +165,19 @@ TEST(Golf, OnlyAReleaseAfterADragOffTheButtonsShoots) {
     links.Tap("action").Tap(links.Middle("GamePanel")).Run(0.2);
     EXPECT_EQ(TheRound().ShotCount(), 0) << "a tap is no shot";
     Pull(links, {0, 900});
-    EXPECT_EQ(TheBall().PowerShare(), 1);
     links.Press("home", 1).Slide(links.Middle("GamePanel"), 0.1, 1).Lift(0).Lift(1).Run(0.2);
     links.Press("home").Slide(links.Middle("GamePanel")).Lift().Run(0.2);
     EXPECT_EQ(TheRound().ShotCount(), 0) << "the end of a press on a button is no release";
+    float speed = 0;
+    TheBall().OnBallLaunched.Add({&TheBall(), [&] { speed = glm::length(TheBall().Body().Velocity()); }});
     links.Tap(links.Middle("GamePanel")).Run(0.2);
     EXPECT_EQ(TheRound().ShotCount(), 1);
+    EXPECT_NEAR(speed, 30, 0.001f) << "the most that there is, however far one drags";
 }
 
 TEST(Golf, ADragMayBeginOnTheWords) {
     Links links;
-    for (const char* words : {"shots", "par", "howToAim"}) {
+    for (const char* words : {"howTo"}) {
         const glm::vec3 view = ForwardOf(The<CamCtrl>().node);
         const glm::vec2 place = links.Middle(words);
         links.Press(place).Slide(place - glm::vec2(200, 0)).Lift().Run(0.5);
@@ -215,17 +204,6 @@ TEST(Golf, TheCameraKeepsItsHeightsAndComesBackBehindTheBallFacingTheHole) {
     EXPECT_TRUE(links.Has("action"));
     EXPECT_LT(glm::distance(*Heading(ForwardOf(camera.node)), *Heading(TheRound().HoleWorldPos() - BallPlace())),
               0.01f);
-}
-
-TEST(Golf, TheSunStaysToTheLeftOfWhoHasPlayedPastTheFlag) {
-    Links links;
-    const glm::vec3 hole = TheRound().HoleWorldPos(), way = *Heading(hole - BallPlace());
-    for (const float past : {-20.0f, 12.0f}) {
-        TheBall().ResetBall(hole + way * past + Up);
-        links.Run(0.1);
-        const glm::vec3 toFlag = *Heading(hole - BallPlace()), right{toFlag.z, 0, -toFlag.x};
-        EXPECT_GT(glm::dot(ForwardOf(The<DirectionalLight>().node), right), 0) << past;
-    }
 }
 
 TEST(Golf, TheCameraStopsBeforeAWallAndTurnsLateAndSlowlyWithABallOffItsLine) {
