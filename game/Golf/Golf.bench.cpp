@@ -14,7 +14,7 @@ BENCH(golf) {
     GoToLinks(player, 7);
     Report("golf.course_ms", MicrosecondsPer(10, [] { TheRound().RestartGame(); }) / 1000, "ms");
     const auto plan = The<Island>().plan.Get();
-    Report("golf.island_ms", MicrosecondsPer(1, [&] { Landscape(*plan).CastShadows({1, 1}); }) / 1000, "ms");
+    Report("golf.island_ms", MicrosecondsPer(1, [&] { Landscape(*plan, {1, 1}); }) / 1000, "ms");
 
     player.Run(3);
     const auto before = engine::AllocationCount();

@@ -1,13 +1,12 @@
 // The links: rough, mown fairway and green by the land's layers; sand, beach and the trees' shadows by _Marks
-// (Golf/Rules/Landscape.h). The shadows of ball and flag and the ring where a shot will land are worked out here, so
-// they lie on every slope. Each of their vectors is a place and a radius. The fairway is mown along the way to the flag,
+// (Golf/Rules/Landscape.h). The shadows of ball and flag are worked out here, so they lie on every slope. Each of
+// their vectors is a place and a radius. The fairway is mown along the way to the flag,
 // and _Aside points across it; so does the tee, a plot of its own between two markers (shapes/Golf/peg).
 #include Terrain
 #include Tones
 #include Noise
 #property texture _Marks = black
 #property vector _Ball = 0 0 0 0
-#property vector _Landing = 0 0 0 0
 #property vector _Flag = 0 0 0 0
 #property vector _Tee = 0 0 0 0
 #property vector _Aside = 1 0 0 0
@@ -120,7 +119,5 @@ vec4 Paint() {
     surface = mix(surface, LightOf(surface), clamp(sun * 1.6, 0.0, 0.3));
     surface = mix(surface, ShadeOf(surface), clamp(-sun * 2.6, 0.0, 0.6));
     surface = mix(surface, mix(ShadeOf(surface), _Shadow.rgb, 0.1), 0.75 * Shadows(place, marks.g));
-    float landing = distance(place, _Landing.xz) / max(_Landing.w, 1e-3);
-    surface = mix(surface, _Petal.rgb, Beyond(-1.0, -landing) * (0.3 + 0.55 * Beyond(0.78, landing)));
     return vec4(mix(surface, _Haze.rgb, 0.4 * smoothstep(40.0, 320.0, distance(worldPosition, _CameraPosition.xyz))), 1.0);
 }

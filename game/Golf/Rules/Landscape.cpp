@@ -146,7 +146,7 @@ void CastShadow(const Landscape::Tree& tree, glm::vec2 slant, float cellSize, Sa
 
 }  // namespace
 
-Landscape::Landscape(const IslandPlan& plan) : marks(glm::ivec2(Cells + 1), 4) {
+Landscape::Landscape(const IslandPlan& plan, glm::vec2 slant) : marks(glm::ivec2(Cells + 1), 4) {
     const float cellSize = plan.width / Cells;
     Samples<Distances> field(marks.size);
     Samples<float> heights(marks.size);
@@ -161,22 +161,12 @@ Landscape::Landscape(const IslandPlan& plan) : marks(glm::ivec2(Cells + 1), 4) {
     sand = Sand(*land, field);
     trees = Plant(plan, *land, field);
 
-    for (int y = 0; y <= Cells; ++y)
-        for (int x = 0; x <= Cells; ++x) {
-            const glm::vec3 outside(field.At(x, y).sand, Far, land->Point({x, y}).y - plan.seaLevel);
-            marks.Set(x, y, Color::From({0.5f - outside / MarkRange, 1}));
-        }
-}
-
-void Landscape::CastShadows(glm::vec2 slant) {
     Samples<float> shadows(marks.size, 1, Far);
-    for (const Tree& tree : trees)
-        if (tree.stands) CastShadow(tree, slant, land->Size().x / Cells, shadows);
+    for (const Tree& tree : trees) CastShadow(tree, slant, cellSize, shadows);
     for (int y = 0; y <= Cells; ++y)
         for (int x = 0; x <= Cells; ++x) {
-            glm::vec4 mark = marks.At(x, y).ToVector();
-            mark.g = 0.5f - shadows.At(x, y) / MarkRange;
-            marks.Set(x, y, Color::From(mark));
+            const glm::vec3 outside(field.At(x, y).sand, shadows.At(x, y), land->Point({x, y}).y - plan.seaLevel);
+            marks.Set(x, y, Color::From({0.5f - outside / MarkRange, 1}));
         }
 }
 

@@ -27,9 +27,8 @@ struct IslandPlan : Record {
 
 // What a plan comes to; always the same. Places count from the land's corner.
 struct Landscape {
-    explicit Landscape(const IslandPlan& plan);
-    // Marks the shadows of all trees that stand. They fall by `slant` for each unit of height.
-    void CastShadows(glm::vec2 slant);
+    // Shadows fall by `slant` for each unit of height.
+    Landscape(const IslandPlan& plan, glm::vec2 slant);
 
     std::shared_ptr<TerrainData> land;  // its layers: "rough", "fairway", and "green", which has no weight yet
     std::vector<glm::vec3> sand;        // triangles, a hair above the land
@@ -37,7 +36,6 @@ struct Landscape {
         glm::vec3 foot;
         float scale;
         int kind;  // any number; neighbours tend to have the same
-        bool stands = true;
     };
     std::vector<Tree> trees;
     // For the shaders, a pixel for each height: red is sand, green the trees' shadow, blue water. A half lies on the

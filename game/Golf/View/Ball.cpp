@@ -146,11 +146,6 @@ glm::vec3 Ball::GetLaunchDirection() const {
     return FromYaw(YawOf(baseDirection) + yawOffset) * std::cos(pitch) + Up * std::sin(pitch);
 }
 
-std::optional<glm::vec3> Ball::Landing() const {
-    const bool hits = trajectory.size() > 1 && trajectory.back() == trajectory.end()[-2];
-    return IsInLaunchControl() && hits ? std::optional(trajectory.back()) : std::nullopt;
-}
-
 void Ball::HandleAimingInput() {
     const glm::vec2 turn = golfManager->Input.Delta * aimSensitivity;
     yawOffset = std::clamp(yawOffset + turn.x, yawMin, yawMax);
@@ -172,8 +167,8 @@ void Ball::SetupAimLine() {
     if (!aimLine) aimLine = &node.GetOrAdd<LineRenderer>();
     const Color clear = Color().WithAlpha(0), milky = Color().WithAlpha(204);
     aimLine->SetStyle({.startWidth = lineWidth, .endWidth = lineWidth, .colors = {milky, milky, clear}});
-    aimLine->material = Models::Current().FindMaterial("Golf/Aim");
-    aimLine->state = {.blend = Blend::Over, .twoSided = true, .writesDepth = false};
+    aimLine->material = Models::Current().FindMaterial("Unlit");
+    aimLine->state = {.blend = Blend::Over, .twoSided = true};
     aimLine->SetEnabled(false);
 }
 
@@ -195,8 +190,6 @@ void Ball::DrawAimLine() {
             trajectory.push_back(next);
     }
     aimLine->SetPoints(trajectory);
-    const float length = glm::distance(start, trajectory.back());  // a short one has fewer dashes, not shorter ones
-    aimLine->material->Set("_Dashes", std::clamp(length, 6.0f, 44.0f));
 }
 
 REGISTER(Ball)

@@ -23,18 +23,15 @@ struct DragPreset {
 class Ball : public Component {
 public:
     bool IsStationary() const { return currentMotionState == MotionState::Stationary; }
-    LaunchPhase Phase() const { return currentLaunchPhase; }
     bool IsInAimPhase() const { return currentLaunchPhase == LaunchPhase::Aiming; }
     bool IsInLaunchControl() const { return currentLaunchPhase != LaunchPhase::None; }
-    float PowerShare() const { return currentPower / maxPower; }
     Rigidbody& Body() const { return *rb; }
 
     // False when it is not their turn.
     bool BeginAimPhase();
     bool BeginPowerPhase();
     glm::vec3 GetLaunchDirection() const;
-    std::optional<glm::vec3> Landing() const;  // where the preview ends on something, while there is one
-    void QueueLaunch(glm::vec3 velocity);      // it leaves with the next physics step
+    void QueueLaunch(glm::vec3 velocity);  // it leaves with the next physics step
 
     void ResetBall(glm::vec3 position);
     DragPreset GetSurfaceDragPreset() const;

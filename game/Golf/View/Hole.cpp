@@ -65,17 +65,13 @@ void Hole::Fit(const Terrain& terrain, glm::vec2 cutSize) {
     node.GetOrAdd<MeshCollider>().SetTriangles(std::move(solid));
 }
 
-// The flag flies across whoever looks at it. It is larger from afar, and its cloth more so.
+// The flag flies across whoever looks at it.
 void Hole::OnLateUpdate() {
     const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
     if (!camera) return;
     const auto time = static_cast<float>(Now(Clock::Scaled));
     if (Application::Current().Service<Scenery>().Pleases())
         flutter = 14 * std::sin(2.6f * time) + 6 * std::sin(6.1f * time);
-    constexpr float Near = 20, Larger = 1.6f, ClothNear = 40, ClothLarger = 1.9f;
-    const float away = glm::distance(camera->node.WorldPosition(), node.WorldPosition());
-    flag->SetScale(glm::clamp(away / Near, 1.0f, Larger));
-    cloth->SetScale(glm::clamp(away / ClothNear, 1.0f, ClothLarger));
     cloth->SetRotation(glm::angleAxis(glm::radians(YawOf(ForwardOf(camera->node)) + flutter), Up));
 }
 

@@ -11,7 +11,7 @@ namespace Golf {
 class Hole : public Component {
 public:
     void Fit(const Terrain& terrain, glm::vec2 cutSize);
-    DESCRIBE(Hole, Component, radius, depth, bottom, collar, liner, flag, cloth)
+    DESCRIBE(Hole, Component, radius, depth, bottom, collar, liner, cloth)
 
 protected:
     void OnCreated() override;
@@ -23,7 +23,7 @@ private:
     float radius = 0.7f, depth = 0.9f, flutter = 0;
     Ref<Collider> bottom;  // the trigger
     Ref<MeshRenderer> collar, liner;
-    Ref<Node> flag, cloth;
+    Ref<Node> cloth;
     Ref<GolfManager> golfManager;
 };
 

@@ -13,8 +13,7 @@ public:
     ConfigLink<IslandPlan> plan;
     // A worker shapes the land, and the rest is spread over some frames.
     Task Raise();
-    // Dresses the island for a hole: the mown stripes lead to the flag, no tree stands close behind it, and the sun is
-    // to the upper left of who looks there.
+    // The mown stripes lead to the flag.
     void LeadTheEye(glm::vec3 tee, glm::vec3 hole);
     DESCRIBE(Island, Component, plan, groundMaterial, trees, sand, sea, sun, ball)
 
@@ -22,10 +21,6 @@ protected:
     void OnLateUpdate() override;
 
 private:
-    void ClearTheView(glm::vec3 tee, glm::vec3 hole);
-    void TurnTheSun(glm::vec3 way);
-    void KeepTheSunAside();
-
     std::string groundMaterial;
     std::vector<TemplateRef> trees;
     Ref<MeshCollider> sand;
@@ -33,9 +28,6 @@ private:
     Ref<Node> sun;
     Ref<Ball> ball;
     std::shared_ptr<Material> ground;
-    std::unique_ptr<Landscape> landscape;
-    glm::vec3 flag{0}, sunnyWay{0};  // a place, and the way for which the sun stands
-    std::vector<Ref<Node>> planted;  // as the landscape counts its trees
 };
 
 }  // namespace Golf
