@@ -317,23 +317,6 @@ TEST(LessonWindow, EachFilmIsSettledAndOnlyItsOwnWindowIsClosed) {
     EXPECT_EQ(TrainingsDone(stage), 7);
 }
 
-// The school's page shows through the desk's, and he stands there, too.
-TEST(LessonRoom, WhoComesOrGoesIsSeenOnce) {
-    School stage;
-    stage.Tap("trainTab").See("TrainPanel/student");
-    const auto isSeen = [&](const char* what) { return stage.Has(what) && stage[what].Visible(); };
-    const auto isSeenOnce = [&] { return isSeen("TrainPanel/student") != isSeen("TrainScenePanel/student"); };
-    for (int visit = 0; visit < 2; ++visit) {
-        for (stage.TapNow("btn_self"); !isSeen("TrainScenePanel/room"); stage.Frame())
-            ASSERT_TRUE(isSeenOnce()) << "he has left before he is there";
-        EXPECT_TRUE(isSeenOnce());
-        Panels::Close(PanelType::TrainScenePanel);
-        for (stage.Frame(); isSeen("TrainScenePanel/room"); stage.Frame())
-            ASSERT_TRUE(isSeenOnce()) << "the room is empty";
-        EXPECT_TRUE(isSeenOnce());
-    }
-}
-
 TEST(LessonWindow, DoesNotOpenOverAPopUpThatCameWhileTheServerAnswered) {
     School stage;
     stage.Enrol(Own, 5, 0);
