@@ -26,7 +26,7 @@ struct IdentityBackgroundEntry {
 // answer of the server. Nothing opens by itself.
 class TrainScenePanel : public BasePanel {
 public:
-    DESCRIBE(TrainScenePanel, BasePanel, image_BG, identityBackgrounds, student, countdownText, btn_state, studying,
+    DESCRIBE(TrainScenePanel, BasePanel, image_BG, identityBackgrounds, student, countdownText, btn_state,
              OnStateClicked)
 
 protected:
@@ -48,7 +48,6 @@ private:
     Ref<CharacterDisplay> student;
     Ref<Label> countdownText;
     Ref<Button> btn_state;
-    Ref<Node> studying;
 
     TrainingDataCache& cache = TrainingDataCache::Current();
     ShownData shown;
@@ -85,17 +84,13 @@ void TrainScenePanel::ApplyBackground(const std::string& identityCode) {
 void TrainScenePanel::Render() {
     const SelfTrainingPhase phase = cache.SelfPhase();
     const bool isIdle = phase == SelfTrainingPhase::Idle, isDue = phase == SelfTrainingPhase::VideoPending;
-    const bool runs = phase == SelfTrainingPhase::Training;
-    if (runs)
+    if (phase == SelfTrainingPhase::Training)
         Log::Info("[TrainScenePanel] 启动倒计时: {}s", cache.GetSelfRemainingSeconds());
     else
         Log::Info("[TrainScenePanel] 渲染：{}", isIdle  ? "选课态（开始培训）"
                                                 : isDue ? "待看视频态（弹窗由 TrainingVideoFlow 编排）"
                                                         : "查询瞬态（培训中）");
     btn_state->SetText(GetText(isIdle ? "开始培训" : isDue ? "培训视频" : "培训中"));
-    const std::string look = runs ? "ui/button-ghost" : "ui/button-primary";  // it promises nothing now
-    btn_state->SetSprites(look, look + "-pressed", "ui/button-disabled");
-    studying->SetActive(runs);
     countdownText->SetText("");
     lastDisplaySecond = -1;
     ShowCountdown();
