@@ -311,7 +311,7 @@ const CommandCase ProgressCommands[] = {
      .prepare = LearnForTheQuiz,
      .send = [] { return Succeeded(Promotion().SubmitStarQuiz(2, RightAnswers())); },
      .effect = [](const PlayerStage& stage) { return Holds({"quizPassed"})(stage) + InAccount({"starLevel"})(stage); },
-     .told = Told{.done = "答题通过，去申请晋升吧", .refused = "答题失败"}},
+     .told = Told{.done = "答题通过", .refused = "答题失败"}},
     {.name = "SubmitPromotion",
      .path = "/game/star/promote",
      .like = Rich,

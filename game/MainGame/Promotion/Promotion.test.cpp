@@ -467,7 +467,7 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.Tap("TrainChoicePopupWindow/btn_submit").Tap("TrainChoicePopupWindow/close").Tap("promote");
     stage.See("goExam/waiting");
     EXPECT_FALSE(stage["goExam"].Interactable()) << "the first exam is still being graded";
-    EXPECT_FALSE(stage.SeeToast("答题通过，去申请晋升吧")["goExam"].Interactable());
+    EXPECT_FALSE(stage.SeeToast("答题通过")["goExam"].Interactable());
     EXPECT_TRUE(stage["btn_submit"].Interactable()) << "the conditions are still on their way";
     EXPECT_EQ(reopen([](auto& rich) { rich.quizPassed = true; }), "btn_submit ");
 

@@ -57,7 +57,7 @@ CommandTask<StarQuizModel> StarPromotionService::AskQuiz() {
 }
 
 static void TellOfPass(const StarPromotionService::QuizOutcome& passed) {
-    ToastInTurn(passed.data->promoted ? "答题通过，晋升成功" : "答题通过，去申请晋升吧");
+    ToastInTurn(passed.data->promoted ? "答题通过，晋升成功" : "答题通过");
 }
 
 CommandOf<StarPromotionService::QuizOutcome> StarPromotionService::SubmitStarQuiz(int32_t starLevel,

@@ -68,7 +68,7 @@ inline void PassStarQuiz(Player& player) {
     player.Tap("goExam");
     AnswerStarQuiz(player, RightAnswers(player));
     player.Tap("TrainChoicePopupWindow/btn_submit")
-        .SeeToast("答题通过，去申请晋升吧")
+        .SeeToast("答题通过")
         .Picture("passed")
         .Gone("TrainChoicePopupWindow")
         .Tap("promote");

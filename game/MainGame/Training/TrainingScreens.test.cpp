@@ -608,7 +608,7 @@ TEST(StarQuiz, KeepsItsAnswersAfterAnErrorAndOfLateGradesOnlyAPassEndsTheNextQui
         AnswerStarQuiz(stage, "t");
     };
     submitAndReopen();
-    stage.SeeToast("答题通过，去申请晋升吧").Gone(Quiz);
+    stage.SeeToast("答题通过").Gone(Quiz);
 
     stage.Open(Quiz);
     AnswerStarQuiz(stage, "ttttt");
