@@ -69,9 +69,8 @@ Task ArchivesClassListView::ShowCovers() {
 
 void ArchivesVideoListView::Refresh(int32_t topicId) {
     Clear();
-    const TrainingVideoTopicModel* topic = ArchivesDataCache::Current().TryGetTopic(topicId);
-    if (!topic) return Log::Warning("[ArchivesVideoListView] 缓存中无话题 topicId={}", topicId);
-    topicTitle->SetText(ArchiveTitleResolver::Current().ResolveTopicTitle(topicId, topic->titleI18n));
+    if (!ArchivesDataCache::Current().TryGetTopic(topicId))
+        return Log::Warning("[ArchivesVideoListView] 缓存中无话题 topicId={}", topicId);
     Start(RefreshWhenConfigReady(topicId));
 }
 
@@ -97,7 +96,6 @@ void ArchivesVideoListView::AddRow(const TrainingVideoItemModel& video) {
     LessonRow& row = *itemTemplate->Instantiate(*content).Get<LessonRow>();
     row.node.SetName(Format("ArchivesVideoItem_{0}", video.videoId));
     row.Show(ArchiveTitleResolver::Current().ResolveVideoTitle(video.videoId, video.titleI18n), video.watched);
-    row.ShowLength(video.durationSeconds);
     row.chosen.Add({this, [this, video] { videoClicked(video); }});
     covers.Show(*row.cover, video.videoId);
 }
@@ -111,7 +109,6 @@ void ArchivesVideoPlayView::OnCreated() {
 void ArchivesVideoPlayView::Play(const TrainingVideoItemModel& video) {
     if (video.videoId < 1) return Log::Warning("[ArchivesVideoPlayView] 视频 videoId={} 无效，忽略播放", video.videoId);
     Log::Info("[ArchivesVideoPlayView] 进入播放页 videoId={} topicId={}", video.videoId, video.topicId);
-    titleText->SetText(ArchiveTitleResolver::Current().ResolveVideoTitle(video.videoId, video.titleI18n));
     ExitFullscreen();
     playback->Open({.videoId = video.videoId});
     playback->Prepare();

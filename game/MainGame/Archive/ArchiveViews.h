@@ -48,14 +48,13 @@ public:
     void Clear();
 
     Event<const TrainingVideoItemModel&> videoClicked;
-    DESCRIBE(ArchivesVideoListView, Component, content, topicTitle, itemTemplate)
+    DESCRIBE(ArchivesVideoListView, Component, content, itemTemplate)
 
 private:
     Task RefreshWhenConfigReady(int32_t topicId);
     void AddRow(const TrainingVideoItemModel& video);
 
     Ref<Node> content;
-    Ref<Label> topicTitle;
     TemplateRef itemTemplate;
     LessonCovers covers{"ArchivesVideoListView"};
 };
@@ -71,7 +70,7 @@ public:
     void ExitFullscreen() { SetFullscreen(false); }  // the film goes on
     Event<>& Finished() { return playback->finished; }
 
-    DESCRIBE(ArchivesVideoPlayView, Component, playback, smallWindow, fullWindow, centerPlay, titleText, PlayFullscreen)
+    DESCRIBE(ArchivesVideoPlayView, Component, playback, smallWindow, fullWindow, centerPlay, PlayFullscreen)
 
 protected:
     void OnCreated() override;
@@ -82,7 +81,6 @@ private:
 
     Ref<FilmPlayback> playback;
     Ref<Node> smallWindow, fullWindow, centerPlay;
-    Ref<Label> titleText;
 };
 
 }  // namespace MainGame

@@ -2,10 +2,8 @@
 
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/WaitsFor.h"
-#include "MainGame/Training/FilmPlayback.h"
 #include "MainGame/Training/TopicTitleFormatter.h"
 #include "MainGame/Training/TrainVideoConfigService.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
@@ -53,7 +51,6 @@ void TopicCard::Show(const std::string& title, size_t place) {
 void TopicCard::ShowProgress(std::optional<TopicVideoStats> stats) {
     const bool isShown = stats && stats->total > 0;
     progressBar->node.SetActive(isShown);
-    countText->SetText(isShown ? Format("{0}/{1}", stats->watched, stats->total) : "");
     if (isShown) progressBar->SetValue(static_cast<float>(stats->watched) / static_cast<float>(stats->total));
 }
 
@@ -76,16 +73,10 @@ void LessonRow::ShowCost(const std::string& itemCode, int32_t owned, int32_t nee
     const std::string picture = hasItem ? ItemCatalog::GetIcon(itemCode) : "";
     itemIcon->node.SetActive(!picture.empty());
     itemIcon->SetSprite(picture);
-    noteText->SetText(hasItem ? ItemCatalog::GetName(itemCode, "") + "\n" + GetText("持有/需要") : "");
     numText->node.SetActive(hasItem);
     numText->SetText(Format("{0}/{1}", owned, needed));
-    numText->SetColor(owned < needed ? lackingColor : enoughColor);
     rowButton->SetInteractable(hasItem);
     playButton->SetInteractable(hasItem);
-}
-
-void LessonRow::ShowLength(int32_t seconds) {
-    noteText->SetText(seconds > 0 ? FilmPlayback::FormatTime(seconds) : "");
 }
 
 REGISTER(TopicCard, LessonRow)

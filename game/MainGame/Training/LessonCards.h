@@ -6,7 +6,6 @@
 #include "MainGame/Training/TrainVideoAssetLoader.h"
 #include "MainGame/Training/TrainingDataCache.h"
 #include "core/Component.h"
-#include "ui/Theme.h"
 
 namespace engine {
 class Button;
@@ -55,10 +54,10 @@ public:
     int32_t topicId = 0;
     Ref<Button> button;
     Ref<Image> cover;
-    DESCRIBE(TopicCard, Component, button, cover, titleText, countText, progressBar, recommendMark, classSkins)
+    DESCRIBE(TopicCard, Component, button, cover, titleText, progressBar, recommendMark, classSkins)
 
 private:
-    Ref<Label> titleText, countText;
+    Ref<Label> titleText;
     Ref<ProgressBar> progressBar;
     Ref<Node> recommendMark;
     std::vector<TrainClassSkin> classSkins;
@@ -71,14 +70,12 @@ public:
     void Show(const std::string& title, bool isWatched);
     // What a training with it uses up, and how many there are. Without a code it cannot be chosen.
     void ShowCost(const std::string& itemCode, int32_t owned, int32_t needed);
-    void ShowLength(int32_t seconds);
     void WaitFor(CommandSlots& slots, const std::string& whom);  // see WaitsFor.h
 
     Event<> chosen;
     std::string trainItemCode;
     Ref<Image> cover;
-    DESCRIBE(LessonRow, Component, cover, rowButton, playButton, titleText, finishMark, itemIcon, numText, noteText,
-             enoughColor, lackingColor)
+    DESCRIBE(LessonRow, Component, cover, rowButton, playButton, titleText, finishMark, itemIcon, numText)
 
 protected:
     void OnBuilt() override;
@@ -88,8 +85,7 @@ private:
     Ref<Label> titleText;
     Ref<Node> finishMark;
     Ref<Image> itemIcon;
-    Ref<Label> numText, noteText;
-    Paint enoughColor, lackingColor;
+    Ref<Label> numText;
 };
 
 }  // namespace MainGame

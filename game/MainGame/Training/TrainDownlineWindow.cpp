@@ -21,7 +21,6 @@ public:
     void Setup(const FriendViewData& data, bool isChosen) {
         RelationId = data.relationId;
         txt_name->SetText(data.displayName);
-        statsText->SetText(Fill(GetText("认知 {0:F0} · 思维 {1:F0} · 意志 {2:F0}"), data.iq, data.eq, data.aq));
         toggle->SetOnSilently(isChosen);
         characterDisplay->Clear();
         if (!data.friendId.empty())
@@ -30,11 +29,11 @@ public:
 
     int32_t RelationId = 0;
     Ref<Toggle> toggle;
-    DESCRIBE(TrainDownlineElement, Component, characterDisplay, toggle, txt_name, statsText)
+    DESCRIBE(TrainDownlineElement, Component, characterDisplay, toggle, txt_name)
 
 private:
     Ref<CharacterDisplay> characterDisplay;
-    Ref<Label> txt_name, statsText;
+    Ref<Label> txt_name;
 };
 
 // The downlines who are in no training; the first is chosen already.

@@ -27,7 +27,7 @@ namespace MainGame {
 class TrainSelectWindow : public BasePanel {
 public:
     DESCRIBE(TrainSelectWindow, BasePanel, classWindow, videoWindow, classContent, videoContent, classTemplate,
-             videoItemTemplate, topicTitle, face, consumeCount, ShowClassWindow)
+             videoItemTemplate, face, consumeCount, ShowClassWindow)
 
 protected:
     void OnEnter() override;
@@ -53,7 +53,6 @@ private:
 
     Ref<Node> classWindow, videoWindow, classContent, videoContent;
     TemplateRef classTemplate, videoItemTemplate;
-    Ref<Label> topicTitle;
     Ref<ListFace> face;
     int32_t consumeCount = 1;  // only shown: the server decides whether there is enough
 
@@ -162,7 +161,6 @@ void TrainSelectWindow::OnTopicSelected(int32_t topicId) {
         return Toast("视频列表加载失败");
     }
     if (catalog.GetVideos(topicId).empty()) return Toast("该主题下暂无视频");
-    topicTitle->SetText(catalog.GetTopicTitle(topicId));
     classWindow->SetActive(false);
     videoWindow->SetActive(true);
     filling.Stop();

@@ -4,6 +4,7 @@
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazerove/SignalBus.h"
 #include "localserver/State.h"
+#include "ui/widgets/Bars.h"
 
 namespace MainGame {
 namespace {
@@ -84,8 +85,10 @@ void BrowseArchive(Player& player) {
     Object counter;
     int watched = 0;
     SignalBus::Subscribe<ActivityVideoWatchedSignal>({&counter, [&](const auto&) { ++watched; }});
-    player.Tap("archives").See("ArchivesClassItem_2/1/3");
+    player.Tap("archives").See("ArchivesClassItem_2");
     player.Run(3);
+    player.CheckEqual(player["ArchivesClassItem_2/progressBar"].As<engine::ProgressBar>().value, 1 / 3.0f,
+                      "the share that he has watched");
     player.Picture("archive").Tap("ArchivesClassItem_2").Run(0.4);
     player.Check(player.Has("ArchivesVideoItem_5/IsFinish") && !player.Has("ArchivesVideoItem_4/IsFinish"),
                  "the marks");
