@@ -239,7 +239,7 @@ void MyTeamPanel::HandleChallengeSucceeded(int32_t relationId, int32_t promotedT
 }
 
 Task MyTeamPanel::OpenZoneAfterChallengeClosed(int32_t relationId) {
-    constexpr double LimitSeconds = 5, FarewellSeconds = 0.15;
+    constexpr double LimitSeconds = 5;
     const auto isBattleOver = [] {
         const AbstractBasePanel* battle = Panels::Get(PanelType::PromoteBattlePanel);
         return !battle || !battle->node.ActiveInTree() || battle->State() != PanelState::Running;
@@ -250,8 +250,6 @@ Task MyTeamPanel::OpenZoneAfterChallengeClosed(int32_t relationId) {
     co_await Panels::PreloadAsync(PanelType::ChoiceDownlineAreaWindow);
     co_await ChoiceDownlineAreaWindow::AfterItsStory(relationId);
     co_await Until(isBattleOver, LimitSeconds);
-    // Its words go first. Its sun hides this page until the window stands.
-    co_await Seconds(FarewellSeconds, Clock::Unscaled);
     ChoiceDownlineAreaWindow::Open(relationId);
     ClosePage();
 }

@@ -47,20 +47,6 @@ std::string GetStatName(std::string_view category) {
     return {};
 }
 
-bool IsClose(const FriendConvertUnifiedResult& result) {
-    constexpr double Share = 0.75;
-    return !result.gaps.empty() && std::ranges::all_of(result.gaps, [](const FriendConvertGapModel& gap) {
-        return gap.current >= Share * gap.required;
-    });
-}
-
-std::string GapText(const std::string& name, double current, double required, double gap) {
-    return Fill(GetText("{{stat}} {{current}}/{{required}}（还差 {{gap}}）"), {{"stat", name},
-                                                                               {"current", ToDisplayString(current)},
-                                                                               {"required", ToDisplayString(required)},
-                                                                               {"gap", ToDisplayString(gap)}});
-}
-
 std::string BuildFailReasonText(const FriendConvertUnifiedResult& result) {
     std::vector<std::string> lines;
     for (const std::string& reason : result.reasons) {
@@ -75,7 +61,11 @@ std::string BuildFailGapsText(const FriendConvertUnifiedResult& result) {
     for (const FriendConvertGapModel& gap : result.gaps) {
         const std::string stat = gap.gap > 0 ? ResolveGapStatName(result.category, gap) : "";
         if (stat.empty()) continue;
-        lines.push_back(GapText(stat, gap.current, gap.required, gap.gap));
+        lines.push_back(Fill(GetText("{{stat}} {{current}}/{{required}}（还差 {{gap}}）"),
+                             {{"stat", stat},
+                              {"current", ToDisplayString(gap.current)},
+                              {"required", ToDisplayString(gap.required)},
+                              {"gap", ToDisplayString(gap.gap)}}));
     }
     return fmt::to_string(fmt::join(lines, "\n"));
 }

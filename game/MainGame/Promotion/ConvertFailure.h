@@ -11,9 +11,6 @@ namespace MainGame::ConvertFailure {
 
 std::string GetStatName(std::string_view category);  // empty for an unknown one
 
-bool IsClose(const FriendConvertUnifiedResult& result);  // little is missing of any amount
-
-std::string GapText(const std::string& name, double current, double required, double gap);  // "意志 8/12（还差 4）"
 std::string BuildFailReasonText(const FriendConvertUnifiedResult& result);  // a line for each reason; never empty
 std::string BuildFailGapsText(const FriendConvertUnifiedResult& result);    // a line for each amount that is missing
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "MainGame/Common/PanelShowQueue.h"
-#include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
@@ -15,11 +14,9 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/VibrationManager.h"
-#include "core/Changes.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
-#include "ui/Motion.h"
 #include "ui/widgets/FigureView.h"
 
 namespace MainGame {
@@ -48,21 +45,12 @@ void SetActive(const Ref<Node>& part, bool active) {
     if (part) part->SetActive(active);
 }
 
-FigureView* FigureOf(const Ref<CharacterDisplay>& person) {
-    return person ? person->node.InSubtree<FigureView>() : nullptr;
-}
-
-void PlayMood(const Ref<CharacterDisplay>& person, const std::string& animation) {
-    if (FigureView* figure = FigureOf(person)) figure->Play(animation);
-}
-
 }  // namespace
 
 // ---- Coming and going
 
 void PromoteBattlePanel::OnStart() {
     ResolveReferences();
-    if (challenger) challenger->node.SetScale({-1, 1, 1});  // the two face each other
     if (Button* button = scene->BattleButton()) {
         button->clicked.Add({this, &PromoteBattlePanel::OnBattleClicked});
         button->node.GetOrAdd<PromoteBattleButtonPressReceiver>().Owner = this;
@@ -109,62 +97,24 @@ void PromoteBattlePanel::OnEnter() {
     promotedToStatus = 0;
     battle = PromoteBattle(tuning);
     if (const auto track = battleBgmTrack.Get()) music.TakeOver(track);
-    for (const Ref<Node>& part : {successRoot, failRoot, waiting, waitingWords}) SetActive(part, false);
+    for (const Ref<Node>& part : {successRoot, failRoot, waiting}) SetActive(part, false);
     ShowCloseButton();
-    ShowPeople();
-    opponentWorries = false;
+    ShowTests();
     scene->Show(battle);
 }
 
-Tween PromoteBattlePanel::PlayCustomEnterAnimation(Callback) {
-    group->SetAlpha(0);
-    Tween entrance = FadeTo(*group, 1, AnimationConfig().duration);
-    entrance.Pause();
-    Start(ShowWhenWhole(entrance));
-    return entrance;
-}
-
-// Without its film the sky is black. A film that does not come keeps nobody from his battle.
-Task PromoteBattlePanel::ShowWhenWhole(Tween entrance) {
-    constexpr double LimitSeconds = 1;
-    co_await Until([this] { return scene->HasSky(); }, LimitSeconds);
-    entrance.Resume();
-}
-
-// The words leave first, or they would be read through the choice of the new customer's side. The sun stays until that
-// one stands before it: the friend's page would flash by between the two.
-Tween PromoteBattlePanel::PlayCustomExitAnimation(Callback) {
-    constexpr float WordsSeconds = 0.12f, UntilChoiceStands = 0.5f;
-    Sequence way;
-    if (successWords && successWords->node.ActiveInTree()) way.Append(FadeTo(*successWords, 0, WordsSeconds));
-    if (promotedToStatus == RelationStatus::Customer) way.Interval(UntilChoiceStands);
-    return way.Append(FadeTo(*group, 0, AnimationConfig().duration));
-}
-
-void PromoteBattlePanel::ShowPeople() {
-    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    if (opponent) opponent->SetNpc(relation ? relation->friendId : "");
-    const UserData* profile = UserDataService::Current().Profile();
-    if (challenger && profile) challenger->SetCharacter(profile->IdentityCode);
-    ShowTests(relation);
-}
-
-void PromoteBattlePanel::ShowTests(const FriendViewData* relation) {
-    using enum PromoteBattleScene::Doubts;
-    const auto show = [this](Control& plate, const std::string& name, double mine, double needed) {
-        plate.SetText(mine >= needed ? Format("{0} {1}/{2}", name, ToDisplayString(mine), ToDisplayString(needed))
-                                     : ConvertFailure::GapText(name, mine, needed, needed - mine));
-        plate.Background()->SetColor(mine >= needed ? enoughColor : lackingColor);
+void PromoteBattlePanel::ShowTests() {
+    const auto show = [](Control& plate, const std::string& name, double mine, double needed) {
+        plate.SetText(Format("{0} {1}/{2}", name, ToDisplayString(mine), ToDisplayString(needed)));
     };
+    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     const auto challenge = relation ? FriendDataService::ChallengeOf(*relation) : std::nullopt;
-    const bool hasDoubtsOfHeart = relation && relation->CurrentMetricValue() < relation->metricMax;
-    const bool isCustomer = relation && relation->status == RelationStatus::Customer;
-    scene->ShowDoubts(hasDoubtsOfHeart ? Distrust : isCustomer ? Customer : Friend, relation ? relation->friendId : "");
+    const bool lacksHeart = relation && relation->CurrentMetricValue() < relation->metricMax;
     abilityTest->node.SetActive(challenge.has_value());
-    heartTest->node.SetActive(hasDoubtsOfHeart);
+    heartTest->node.SetActive(lacksHeart);
     if (challenge)
         show(*abilityTest, ConvertFailure::GetStatName(relation->category), challenge->mine, challenge->theirs);
-    if (hasDoubtsOfHeart)
+    if (lacksHeart)
         show(*heartTest, GetText(relation->CurrentMetricLabel()), relation->CurrentMetricValue(), relation->metricMax);
 }
 
@@ -193,15 +143,6 @@ void PromoteBattlePanel::OnUpdate() {
     if (frame.vibration == PromoteBattle::Vibration::Short) VibrationManager::VibrateShort();
     if (frame.vibration == PromoteBattle::Vibration::Long) VibrationManager::VibrateLong();
     scene->Show(battle);
-    ShowWorries();
-}
-
-// His face goes with what he says while the cloud grows.
-void PromoteBattlePanel::ShowWorries() {
-    const int phase = battle.Started() ? PhaseOf(battle.State()) : 0;
-    FigureView* figure = FigureOf(opponent);
-    if (!figure || !Changes(opponentWorries, phase == 1 || phase == 2)) return;
-    opponentWorries ? figure->Play("难过") : figure->PlayLoop("待机");
 }
 
 void PromoteBattlePanel::OnBattleClicked() {
@@ -248,7 +189,6 @@ void PromoteBattlePanel::DoConvert() {
     if (debugSkipConvertRequest) return ShowConvertResult(MakeDebugResult());
     SetActive(waiting, true);
     isAwaitingVerdict = true;
-    Start(ExplainLongWait());
     FriendDataService& friends = FriendDataService::Current();
     const auto battle = friends.Convert(relationId);
     battle.truth.Then(&friends, [panel = Ref(this), id = relationId](const auto& answer) {
@@ -265,23 +205,16 @@ void PromoteBattlePanel::DoConvert() {
     });
 }
 
-Task PromoteBattlePanel::ExplainLongWait() {
-    constexpr double ShortWait = 3;  // needs no words
-    const bool isKnown = co_await Until([this] { return !isAwaitingVerdict; }, ShortWait);
-    SetActive(waitingWords, !isKnown);
-}
-
 void PromoteBattlePanel::OnConvertKnown(const RequestResult<FriendConvertUnifiedResult>& answer) {
     isAwaitingVerdict = false;
-    for (const Ref<Node>& part : {waiting, waitingWords}) SetActive(part, false);
+    SetActive(waiting, false);
     ShowCloseButton();
     if (!answer) {
         Log::Warning(
             "[PromoteBattlePanel][FAIL-PATH] DoConvert 转化请求失败：onError: {} → convertFailed=true（走 fail "
             "节点兜底）。",
             answer.errorMessage);
-        PlaySound("battle_lost");
-        return ShowFailure("稍后再谈", GetText("请求失败，请稍后重试"), "");
+        return ShowFailure(GetText("请求失败，请稍后重试"));
     }
     const FriendConvertUnifiedResult& result = *answer.data;
     if (result.converted)
@@ -320,39 +253,25 @@ FriendConvertUnifiedResult PromoteBattlePanel::MakeDebugResult() const {
 }
 
 void PromoteBattlePanel::ShowConvertResult(const FriendConvertUnifiedResult& result) {
-    if (result.converted) return ShowSuccess(result.toStatus);
-    ShowDefeat(result);
-}
-
-void PromoteBattlePanel::ShowDefeat(const FriendConvertUnifiedResult& result) {
-    for (const auto& person : {opponent, challenger}) PlayMood(person, "难过");
-    PlaySound("battle_lost");
-    ShowFailure(ConvertFailure::IsClose(result) ? "还差一点" : "稍后再谈", ConvertFailure::BuildFailReasonText(result),
-                ConvertFailure::BuildFailGapsText(result));
+    if (result.converted) {
+        promotedToStatus = result.toStatus;
+        SetActive(successRoot, true);
+        if (successSkeletal) successSkeletal->SetFigure(std::string(successSkeletal->figure));  // from its start
+        PlaySound("battle_won");
+        return;
+    }
+    ShowFailure(ConvertFailure::BuildFailReasonText(result), ConvertFailure::BuildFailGapsText(result));
     const bool lessonsHelp = !result.challengePassed;  // they win no heart
     if (lessonsHelp && !debugSkipConvertRequest) Start(ConvertFailure::TryPlayFirstFailTutorial(result.category));
 }
 
-void PromoteBattlePanel::ShowSuccess(int32_t toStatus) {
-    promotedToStatus = toStatus;
-    SetActive(successRoot, true);
-    if (successWords) successWords->SetAlpha(1);
-    if (successSkeletal) successSkeletal->SetFigure(std::string(successSkeletal->figure));  // from its start
-    if (successText)
-        successText->SetKey(toStatus == RelationStatus::Downline ? "从今天起，我们并肩同行！" : "好，我愿意试一试！");
-    PlayMood(opponent, "开心");
-    PlayMood(challenger, "开心");
-    PlaySound("battle_won");
-}
-
-void PromoteBattlePanel::ShowFailure(const std::string& titleKey, const std::string& reasons, const std::string& gaps) {
+void PromoteBattlePanel::ShowFailure(const std::string& reasons, const std::string& gaps) {
     SetActive(failRoot, true);
-    if (failTitle) failTitle->SetKey(titleKey);
+    PlaySound("battle_lost");
     if (failReasonText) failReasonText->SetText(reasons);
-    if (failGapText) {
-        failGapText->SetText(gaps);
-        failGapText->node.SetActive(!gaps.empty());
-    }
+    if (!failGapText) return;
+    failGapText->SetText(gaps);
+    failGapText->node.SetActive(!gaps.empty());
 }
 
 void PromoteBattlePanel::OnSuccessClicked() {

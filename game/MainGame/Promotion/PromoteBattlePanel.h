@@ -16,9 +16,7 @@ class FigureView;
 
 namespace MainGame {
 
-class CharacterDisplay;
 class PromoteBattleScene;
-struct FriendViewData;
 
 // Makes a customer of a friend, or a downline of a customer. It is opened with the relation's id, hands the fingers to
 // a PromoteBattle, asks the server after the last release, and tells of a success through
@@ -34,10 +32,9 @@ public:
     bool debugSkipConvertRequest = false, debugForceResultSuccess = false;
     std::string debugForceFailReasons;
 
-    DESCRIBE(PromoteBattlePanel, BasePanel, tuning, battleBgmTrack, opponent, challenger, abilityTest, heartTest,
-             enoughColor, lackingColor, successRoot, successSkeletal, successText, successWords, failRoot, failTitle,
-             failGapText, failReasonText, waiting, waitingWords, btnSuccess, btnFail, btnClose, debugSkipConvertRequest,
-             debugForceResultSuccess, debugForceFailReasons)
+    DESCRIBE(PromoteBattlePanel, BasePanel, tuning, battleBgmTrack, abilityTest, heartTest, successRoot,
+             successSkeletal, failRoot, failGapText, failReasonText, waiting, btnSuccess, btnFail, btnClose,
+             debugSkipConvertRequest, debugForceResultSuccess, debugForceFailReasons)
 
 protected:
     void OnStart() override;
@@ -45,41 +42,30 @@ protected:
     void OnUpdate() override;
     void OnExit() override;
     void OnDestroyed() override;
-    Tween PlayCustomEnterAnimation(Callback) override;
-    Tween PlayCustomExitAnimation(Callback) override;
 
 private:
-    Task ShowWhenWhole(Tween entrance);
     void ResolveReferences();
     void ResolveCloseButton();
     void ShowCloseButton();
-    void ShowPeople();
-    void ShowTests(const FriendViewData* relation);
-    void ShowWorries();
+    void ShowTests();
 
     void OnBattleClicked();
     Task PlayReleaseRoutine();
     void DoConvert();
-    Task ExplainLongWait();
     void OnConvertKnown(const RequestResult<FriendConvertUnifiedResult>& answer);
     FriendConvertUnifiedResult MakeDebugResult() const;
 
     void ShowConvertResult(const FriendConvertUnifiedResult& result);
-    void ShowSuccess(int32_t toStatus);
-    void ShowDefeat(const FriendConvertUnifiedResult& result);
-    void ShowFailure(const std::string& titleKey, const std::string& reasons, const std::string& gaps);
+    void ShowFailure(const std::string& reasons, const std::string& gaps = "");
     void OnSuccessClicked();
     void OnCloseClicked();
 
     BattleTuning tuning;
     ConfigLink<BgmTrackSO> battleBgmTrack;
-    Ref<CharacterDisplay> opponent, challenger;
     Ref<Control> abilityTest, heartTest;  // what the verdict goes by: "意志 8/12"; the second only while it is short
-    Paint enoughColor, lackingColor;
-    Ref<Node> successRoot, failRoot, waiting, waitingWords;
+    Ref<Node> successRoot, failRoot, waiting;
     Ref<FigureView> successSkeletal;
-    Ref<CanvasGroup> successWords;
-    Ref<Label> successText, failTitle, failGapText, failReasonText;
+    Ref<Label> failGapText, failReasonText;
     Ref<Button> btnSuccess, btnFail, btnClose;
 
     Ref<PromoteBattleScene> scene;
@@ -87,7 +73,7 @@ private:
     CutsceneMusic music;
     Attention::Turn turn;  // until the last blow
     int32_t relationId = 0, promotedToStatus = 0;
-    bool isAwaitingVerdict = false, opponentWorries = false;
+    bool isAwaitingVerdict = false;
 };
 
 }  // namespace MainGame

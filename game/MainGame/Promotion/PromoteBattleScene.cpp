@@ -11,7 +11,6 @@
 #include "core/Now.h"
 #include "core/World.h"
 #include "core/maths/Random.h"
-#include "motion/Animator.h"
 #include "motion/Tween.h"
 #include "ui/Interface.h"
 #include "ui/widgets/FigureView.h"
@@ -69,7 +68,7 @@ void PromoteBattleScene::ResolveReferences() {
 void PromoteBattleScene::Show(const PromoteBattle& battle) {
     const BattleState state = battle.State();
     if (Changes(shownState, state)) ApplyPhaseVisual(state);
-    ShowStage(battle.Started() ? PhaseOf(state) : 0);
+    if (Changes(shownStage, battle.Started() ? PhaseOf(state) : 0)) ShowVideo(shownStage);
     SetSliderProgress(battle.Progress());
     if (battleButton) battleButton->SetInteractable(!battle.Releasing());
     if (battle_longPress_progress_fill) battle_longPress_progress_fill->SetFill(battle.Charge());
@@ -87,10 +86,6 @@ void PromoteBattleScene::Clear() {
     if (videoPlayer) videoPlayer->Stop();
     shownState.reset();
     shownStage = -1;
-}
-
-void PromoteBattleScene::React(const std::string& timeline) {
-    if (reactions) reactions->SetTrigger(timeline);
 }
 
 // ---- Bar and button
@@ -176,7 +171,6 @@ void PromoteBattleScene::PlayLongPressAudio() {
 // ---- Stars
 
 void PromoteBattleScene::ShowTap() {
-    React("tap");
     if (starTemplate) SpawnStar((battleButton ? battleButton->node : *starTemplate).WorldPosition());
 }
 
@@ -214,7 +208,6 @@ Task PromoteBattleScene::FlyStarRoutine(Ref<Node> star, glm::vec3 fromWorld, glm
 
 Task PromoteBattleScene::PlayRelease() {
     SpawnReleaseStars();
-    React("skill");
     co_await PlayRandomEffectRoutine();
 }
 
@@ -258,24 +251,6 @@ void PromoteBattleScene::HideAllEffects() {
 
 // ---- Stages
 
-void PromoteBattleScene::ShowStage(int index) {
-    if (!Changes(shownStage, index)) return;
-    ShowVideo(index);
-    if (!doubts) return;
-    for (Node* doubt : doubts->Children()) doubt->SetActive(doubt->Place() == index);
-    React("stage");
-}
-
-void PromoteBattleScene::ShowDoubts(Doubts kind, const std::string& person) {
-    if (!doubts) return;
-    const char* ofKind = kind == Doubts::Friend ? "-friend" : kind == Doubts::Customer ? "-customer" : "-distrust";
-    for (Node* doubt : doubts->Children()) {
-        const Node* own = doubt->Find(person + ofKind);
-        for (Node* words : doubt->Children())
-            words->SetActive(own ? words == own : words->Place() == static_cast<int>(kind));
-    }
-}
-
 void PromoteBattleScene::ShowVideo(int index) {
     if (!videoPlayer) return;
     if (videoClips.empty()) return Log::Warning("[PromoteBattlePanel] videoClips 未配置，阶段形象视频不可用。");
@@ -288,10 +263,6 @@ void PromoteBattleScene::ShowVideo(int index) {
     videoPlayer->Play();
     ApplyVideoCoverFit(*clip);
     Log::Info("[PromoteBattlePanel] 阶段形象视频切换: index={}, clip={}", index, clip->Name());
-}
-
-bool PromoteBattleScene::HasSky() const {
-    return !videoPlayer || !videoPlayer->Clip() || videoPlayer->Prepared();
 }
 
 void PromoteBattleScene::ApplyVideoCoverFit(const VideoClip& clip) {

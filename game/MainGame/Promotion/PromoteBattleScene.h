@@ -10,7 +10,6 @@
 #include "video/VideoClip.h"
 
 namespace engine {
-class Animator;
 class VideoPlayer;
 }  // namespace engine
 
@@ -38,10 +37,6 @@ public:
     void ResolveReferences();  // once
     Button* BattleButton() const { return battleButton.Get(); }
 
-    bool HasSky() const;  // the first picture of the film, or none at all is to come
-    enum class Doubts { Friend, Customer, Distrust };
-    // Distrust yields to no skill, as this battle can't be won. A person may have words of his own for each.
-    void ShowDoubts(Doubts kind, const std::string& person);
     void Show(const PromoteBattle& battle);  // as it stands now; cheap when nothing has changed
     void Clear();                            // nothing plays, flashes or flies any more
 
@@ -56,8 +51,7 @@ public:
              battleButton, battleText, battle_click_normal, battle_click_pressed, battle_longPress_normal,
              battle_longPress_pressed, battle_longPress_progress_background, battle_longPress_progress_fill,
              longPressBreathePeriod, longPressBreatheMinAlpha, redImage, redFlashPeriod, redFlashMinAlpha, starTemplate,
-             starReleaseCount, starFlyDuration, effectsRoot, effectSfxIds, videoImage, videoPlayer, videoClips, doubts,
-             reactions)
+             starReleaseCount, starFlyDuration, effectsRoot, effectSfxIds, videoImage, videoPlayer, videoClips)
 
 protected:
     void OnDisabled() override { Clear(); }
@@ -72,7 +66,6 @@ private:
     void CreateDefaultHandleParticle();
     void UpdateRedFlash(bool flashes);
     void UpdateLongPressBreathe(const PromoteBattle& battle);
-    void React(const std::string& timeline);
 
     void SpawnReleaseStars();
     void SpawnStar(glm::vec3 fromWorld);
@@ -82,7 +75,6 @@ private:
     void PlayEffectSfx(int index);
     void HideAllEffects();
 
-    void ShowStage(int index);
     void ShowVideo(int index);
     void ApplyVideoCoverFit(const VideoClip& clip);
 
@@ -112,8 +104,6 @@ private:
     Ref<RawImage> videoImage;
     Ref<VideoPlayer> videoPlayer;
     std::vector<std::shared_ptr<const VideoClip>> videoClips;
-    Ref<Node> doubts;         // a child for each
-    Ref<Animator> reactions;  // with the timelines "tap", "skill" and "stage"
 
     std::optional<BattleState> shownState;
     int shownStage = -1, lastEffectIndex = -1;

@@ -15,8 +15,6 @@
 #include "ReZazeroveUI/Audio/AudioManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/maths/Random.h"
-#include "ui/widgets/FigureView.h"
-#include "video/VideoClip.h"
 
 namespace MainGame {
 namespace {
@@ -112,8 +110,6 @@ TEST(ConvertFailure, TellsOfKnownReasonsOnceAndOfRealGaps) {
                                           {"other", "", 1, 2, 1},
                                           {"gate", "信任度", 30, 100, 70}}}),
               "思维 10.26/1,200（还差 1,189.74）\n信任度 30/100（还差 70）");
-    EXPECT_TRUE(IsClose({.gaps = {{"eq", "思维", 13, 14, 1}}}));
-    EXPECT_FALSE(IsClose({.gaps = {{"eq", "思维", 13, 14, 1}, {"gate", "信任度", 46, 100, 54}}}));
 }
 
 // ---- The screen
@@ -159,7 +155,6 @@ TEST_F(Battle, LiftingOverTheButtonReleasesAndLiftingElsewhereNeedsATap) {
     const glm::vec2 button = stage.Middle("btn_battle"), away = stage.Middle("Slider");
     TapUntilCharging(stage);
     EXPECT_NEAR(stage.Middle("Handle").x, away.x - 0.3f * 760, 1);
-    EXPECT_FALSE(stage["opponent/minyu"].As<FigureView>().Player()->Idling()) << "he smiles while he doubts";
 
     stage.Press(button).Run(1.2);
     stage.Slide(away).Slide(button).Run(2);  // coming back is no new press
@@ -179,69 +174,6 @@ TEST_F(Battle, LiftingOverTheButtonReleasesAndLiftingElsewhereNeedsATap) {
     EXPECT_EQ(successes, (decltype(successes){{Relation("jmy").relationId, RelationStatus::Downline}}));
     EXPECT_EQ(stage.server.Requests(ConvertPath), 1);
     EXPECT_EQ(AudioManager::Instance()->BgmOverrideDepth(), musicBefore);
-}
-
-TEST_F(Battle, ItsPageIsSeenWithItsSkyOrAfterAShortWait) {
-    stage.App().Service<VideoClips>().find = [](std::string_view name) {
-        return std::make_shared<const VideoClip>(std::string(name), MediaSource{"http://127.0.0.1:1/late"});
-    };
-    Panels::Load("PromoteBattlePanel", Relation("jmy").relationId);
-    stage.Await("the battle", [] { return Panels::IsPresent(PanelType::PromoteBattlePanel); });
-    const auto alpha = [] { return Panel().node.Get<CanvasGroup>()->Alpha(); };
-    stage.Run(0.6);
-    EXPECT_EQ(alpha(), 0);
-    stage.Run(0.8);
-    EXPECT_EQ(alpha(), 1);
-}
-
-TEST_F(Battle, AManOfFewWordsDoubtsInFewAndInOthersWhenAskedToJoinTheTeam) {
-    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& rich) {
-        for (localserver::Relation& relation : rich.relations) relation.metric = 100;
-    });
-    const auto hear = [&](const char* who, const char* doubt) {
-        FriendDataService::Current().RefreshFromServer();
-        stage.Run(1);
-        Begin(who);
-        stage.See(doubt);
-        Panels::Close(PanelType::PromoteBattlePanel);
-        stage.Gone("PromoteBattlePanel");
-    };
-    hear("wdt", "锅在火上。");
-    hear("jmy", "让我再想想");
-    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& rich) {
-        for (localserver::Relation& relation : rich.relations)
-            if (relation.friendCode == "wdt") relation.status = RelationStatus::Friend;
-    });
-    hear("wdt", "我想想。");
-}
-
-TEST_F(Battle, APoliteManStaysPoliteWhileHeLacksTrust) {
-    Begin("ltc");
-    stage.See("我还没那么信任您……");
-}
-
-TEST_F(Battle, WhoIsAskedToJoinTheTeamDoubtsSomethingElseThanACustomer) {
-    for (const auto& [who, doubt] : {std::pair("lcy", "这真的适合我吗？"), {"jmy", "加入团队？我行吗？"}}) {
-        Begin(who);
-        FightRound(stage);
-        stage.See(doubt);
-        Panels::Close(PanelType::PromoteBattlePanel);
-        stage.Gone("PromoteBattlePanel");
-    }
-}
-
-// Else his page, already that of a customer, would flash by between the two.
-TEST_F(Battle, ItsSunStaysUntilTheChoiceOfASideStandsBeforeIt) {
-    const FriendViewData lcy = Relation("lcy");
-    stage.Open(PanelType::MyTeamPanel, MyTeamPanelContext{lcy.relationId, "lcy", lcy.npcConfig}).Tap("btn_attack");
-    FightBattle(stage);
-    stage.Tap("btn_success");
-    const auto stands = [] {
-        const AbstractBasePanel* choice = Panels::Get(PanelType::ChoiceDownlineAreaWindow);
-        return choice && choice->State() == PanelState::Running;
-    };
-    for (stage.frameSeconds = 1. / 60; !stands(); stage.Frame())
-        ASSERT_TRUE(stage.Has("PromoteBattlePanel") && stage["PromoteBattlePanel"].As<CanvasGroup>().Alpha() == 1);
 }
 
 TEST_F(Battle, WhoTalksOverItStandsInFullSizeAsNoWindowLiesThere) {
@@ -294,7 +226,6 @@ TEST_F(Battle, AWinIsToldOfAlthoughItsVerdictComesWhileTheScreenFades) {
 TEST_F(Battle, AVerdictThatIsLateIsAwaitedOnTheSpot) {
     Begin("jmy");
     LoseTheVerdict();
-    stage.See("回音还在路上，请稍等", 4);
     stage.SeeToast("操作进行中").Run(1);
     EXPECT_TRUE(stage.Has("PromoteBattlePanel/waiting"));
     const Seen button = stage["btn_battle"];
@@ -359,12 +290,7 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     stage.See("txt_failGap");
     stage.See("StoryDialogPanel");
     stage.ReadStory();
-    EXPECT_EQ(stage["fail/title"].Text(), "稍后再谈") << "20 are needed";
-    const Figure& lost = *stage["PromoteBattlePanel/opponent"].node.InSubtree<FigureView>()->Player();
-    EXPECT_TRUE(std::ranges::any_of(lost.Pose().parts, [&](const FigurePose::Part& part) {
-        return part.picture >= 0 && lost.Pictures()[static_cast<size_t>(part.picture)].ends_with("worry");
-    })) << "he smiles";
-    EXPECT_TRUE(test.find("/20（还差") != std::string::npos && Says(stage, "txt_failGap", test)) << test;
+    EXPECT_TRUE(test.ends_with("/20") && Says(stage, "txt_failGap", test + "（还差")) << test;
     EXPECT_EQ(stage.Toast().find("培训中心"), std::string::npos);
     stage.Tap("btn_fail").Gone("PromoteBattlePanel");
 
@@ -385,10 +311,9 @@ TEST_F(Battle, NobodyIsSentToLessonsForAHeartThatIsNotWon) {
     Begin("lcy");
     const std::string missing = stage.See("heartTest").Text();
     const size_t toasts = stage.Toasts().size();
-    for (int round = 1; round <= 3; ++round) FightRound(stage);
-    EXPECT_TRUE(stage.Has("我还没那么信任你……")) << "nothing that he does helps";
-    FightRound(stage);
-    EXPECT_EQ(stage.See("txt_failGap").Text(), missing) << "it was to be known from the start";
+    FightBattle(stage);
+    stage.See("txt_failGap");
+    EXPECT_TRUE(Says(stage, "txt_failGap", missing)) << "it was to be known from the start";
     EXPECT_EQ(stage.See("txt_failReason").Text(), "好感度/信任度尚未达标");
     EXPECT_EQ(stage.Toasts().size(), toasts);
 }
