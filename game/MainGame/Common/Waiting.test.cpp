@@ -64,7 +64,7 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"GiftPanel", "/item/get_inventory", "背包里没有礼物了"},
         ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
         ListOf{"AchievementPanel", "/game/achievement/list", "", {}, "btn_unfinished"},
-        ListOf{"ShopPanel", "/shop/items", "店主还在上货"}, ListOf{"StagePanel", "/game/stage/progress", "座无虚席"},
+        ListOf{"ShopPanel", "/shop/items", "店主还在上货"}, ListOf{"StagePanel", "/game/stage/progress", ""},
         ListOf{"FriendsClientsWindow", "/game/friend/friend_downlines", "还没有顾客", {"friendsTab", "toggle_client"}},
         ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}},
         ListOf{"FashionListPanel", "/game/fashion/current", ""},

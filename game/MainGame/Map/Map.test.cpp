@@ -179,7 +179,7 @@ TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {
     EXPECT_EQ(stage.server.Requests("/game/stage/advance"), 1);
     stage.Open("StagePanel");
     EXPECT_EQ(stage["StagePanel/amount"].Text(), "10");
-    stage.Tap("onward").See("会场 · 第2关");
+    stage.Tap("onward").See("progress/1");
     stage.Tap("宣传").SeeToast("金币不足");
 }
 
@@ -196,7 +196,7 @@ TEST(Stage, TheNextHallIsAnnouncedAfterThePopUpThatCameMeanwhile) {
         LoadQueued(PanelType::CommonBlockTipsPanel, "news");
         stage.Run(3);
         EXPECT_FALSE(Panels::IsPresent(PanelType::LevelNextPanel));
-        stage.Tap("CommonBlockTipsPanel/btn_back").Tap("LevelNextPanel/nextLevelButton").See("会场 · 第2关");
+        stage.Tap("CommonBlockTipsPanel/btn_back").Tap("LevelNextPanel/nextLevelButton").See("progress/1");
         EXPECT_EQ(stage.server.Requests("/game/stage/advance"), wasFull ? 1 : 2);
     }
 }
@@ -219,20 +219,18 @@ TEST(Stage, TheNextHallIsNotAnnouncedToWhoHasGoneThereBeforeThePopUpCame) {
     const auto slow = SlowPanel::Provide("DIntroPanel", "MainGame/Tips/DIntroPanel");
     stage.LogInAs(Returning).Open("StagePanel").Run(0.5);
     LoadQueued(PanelType::DIntroPanel);
-    stage.Tap("宣传").Tap("onward").See("会场 · 第2关");
+    stage.Tap("宣传").Tap("onward").See("progress/1");
     slow->done = true;
     stage.Tap("DIntroPanel/btn_back").Run(1);
     EXPECT_FALSE(Panels::IsPresent(PanelType::LevelNextPanel));
 }
 
-TEST(Stage, AHallWithMoreTablesThanItShowsCanBeFilled) {
+TEST(Stage, TheLastHallEndsWithItsLastGuest) {
     GameStage stage;
-    stage.server.Change(Rich, R"({"stage":{"level":6,"tables":5,"people":25}})");
+    stage.server.Change(Rich, R"({"stage":{"level":6,"tables":5,"people":24}})");
     stage.LogInAs(Rich).Open("StagePanel").Run(0.5);
-    for (int step = 0; step < 6; ++step) stage.Tap("onward").Run(0.5);
-    EXPECT_EQ(stage.Account()["stage"]["people"], Json(30));
-    EXPECT_FALSE(stage.Has("onward"));
-    EXPECT_FALSE(stage.Has("LevelNextPanel")) << "it is the last";
+    stage.Tap("宣传").See("progress/30").Run(2);
+    EXPECT_FALSE(stage.Has("onward") || stage.Has("LevelNextPanel"));
 }
 
 }  // namespace

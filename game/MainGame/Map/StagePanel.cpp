@@ -145,8 +145,6 @@ void StagePanel::Render(int current, int most) {
     lastMost = std::max(most, 1);
     const StageLayout shown = StageLayout::Of(current, most);
     levelText->SetText(std::to_string(lastCurrent));
-    totalText->SetText(Format("/{0}", lastMost));
-    title->SetText(currentLevel > 0 ? Fill(GetText("会场 · 第{0}关"), currentLevel) : GetText("会场"));
     for (int segment = 0; Node * image : layout->Children())
         image->Get<Image>()->SetSprite(segment++ < shown.segments ? doneSprite : undoneSprite);
 
@@ -154,16 +152,7 @@ void StagePanel::Render(int current, int most) {
     for (int table = 0; table < shown.fullTables; ++table) AddElement(table, Completed, 0);
     if (shown.steps) AddElement(shown.fullTables, *shown.steps == 0 ? Attract : Promote, *shown.steps - 1);
     ScrollToLastElement();
-
-    const bool isIdle = Progress() && !shown.steps && !pendingAdvanceResult;
-    const bool goesOn =
-        isIdle && (Progress()->canAdvanceLevel || Progress()->canUnlockTable || Progress()->canRecruitPerson);
-    onwardButton->node.SetActive(goesOn);
-    completeNote->SetActive(isIdle && !goesOn);
-    if (!goesOn) return;
-    onwardButton->SetText(Progress()->canAdvanceLevel
-                              ? GetText("前往下一关")
-                              : Fill(GetText("继续招客（{0}）"), ToDisplayString(currentUpgradeCost)));
+    onwardButton->node.SetActive(Progress() && Progress()->canAdvanceLevel && !pendingAdvanceResult);
 }
 
 void StagePanel::AddElement(int position, StageLevelElement::State state, int guests) {
@@ -242,10 +231,6 @@ void StagePanel::RequestAdvance() {
         return Toast("金币不足");
     }
     Start(AdvanceAndRefresh());
-}
-
-void StagePanel::OnClickOnward() {
-    Progress() && Progress()->canAdvanceLevel ? OnNextLevelRequested() : RequestAdvance();
 }
 
 // After a failure, which the service has told the player, the hall is idle again and shows what the cache knows.

@@ -7,7 +7,6 @@
 #include "MainGame/Core/ShownData.h"
 #include "MainGame/Map/StageVisualAssetLoader.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "ui/widgets/Control.h"
 #include "ui/widgets/ScrollView.h"
 #include "ui/widgets/Toggle.h"
 
@@ -54,8 +53,8 @@ struct StageLayout {
 // The player's hall, which fills with tables and guests, step by paid step, until a larger one is due.
 class StagePanel : public BasePanel {
 public:
-    DESCRIBE(StagePanel, BasePanel, elementPrefab, doneSprite, undoneSprite, background, levelText, totalText, rankText,
-             layout, scrollView, title, onwardButton, completeNote, progress, face, OnClickOnward)
+    DESCRIBE(StagePanel, BasePanel, elementPrefab, doneSprite, undoneSprite, background, levelText, rankText, layout,
+             scrollView, onwardButton, progress, face, OnNextLevelRequested)
 
 protected:
     void OnStart() override;
@@ -78,7 +77,6 @@ private:
     void ApplyRankTitle();
 
     void RequestAdvance();
-    void OnClickOnward();
     void OnNextLevelRequested();
     void OnStageCacheUpdated();
     Task OpenLevelNext();
@@ -91,12 +89,11 @@ private:
     TemplateRef elementPrefab;  // until the level's own has come
     std::string doneSprite, undoneSprite;
     Ref<Image> background;
-    Ref<Label> levelText, totalText, rankText;
-    Ref<Node> layout, completeNote, progress;
+    Ref<Label> levelText, rankText;
+    Ref<Node> layout, progress;
     Ref<ScrollView> scrollView;  // with the places "Pos1" to "Pos5"
-    Ref<Control> title;
-    Ref<ListFace> face;        // while nobody knows how full it is
-    Ref<Button> onwardButton;  // for the steps that no table offers
+    Ref<ListFace> face;          // while nobody knows how full it is
+    Ref<Button> onwardButton;    // out of a full hall
 
     StageVisualAssetLoader visuals;
     AssetPtr<Template> levelTemplate;
