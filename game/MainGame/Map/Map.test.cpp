@@ -229,7 +229,8 @@ TEST(Stage, TheLastHallEndsWithItsLastGuest) {
     GameStage stage;
     stage.server.Change(Rich, R"({"stage":{"level":6,"tables":5,"people":24}})");
     stage.LogInAs(Rich).Open("StagePanel").Run(0.5);
-    stage.Tap("宣传").See("progress/30").Run(2);
+    stage.Tap("宣传").See("progress/30");
+    stage.Run(2);
     EXPECT_FALSE(stage.Has("onward") || stage.Has("LevelNextPanel"));
 }
 

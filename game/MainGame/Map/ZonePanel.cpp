@@ -8,7 +8,6 @@
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/StoryTriggerConfigService.h"
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
-#include "ReZazeroveUI/Localization/LocalizationSignals.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Children.h"
@@ -93,15 +92,12 @@ void ZoneSceneButton::ApplyAccessFromCache() {
 
 void ZoneSceneButton::ApplyLook() {
     const SceneDataEntry* entry = Entry();
-    const bool isOpen = !entry || entry->isUnlocked, isLocked = !isOpen && !CanUnlock();
     if (auto* button = node.Get<Button>()) button->SetInteractable(!entry || entry->isActive);
     if (unlockButton) unlockButton->SetActive(CanUnlock());
-    if (lock) lock->SetActive(isLocked);
-    if (house) house->node.GetOrAdd<GreyOut>().SetAmount(isLocked ? 0.8f : 0);
     Label* label = sign ? sign->FaceLabel() : nullptr;
     if (!label) return;
     if (autoWire) label->SetKey(nameKey.empty() ? sceneName : nameKey);
-    label->SetColor(isOpen ? unlockedColor : lockedColor);
+    label->SetColor(!entry || entry->isUnlocked ? unlockedColor : lockedColor);
 }
 
 void ZoneSceneButton::OnUnlocked(const SceneUnlockStateChangedSignal& signal) {
@@ -140,11 +136,7 @@ bool ZoneSceneButton::Admits(const SceneDataEntry& entry) {
 }
 
 void ZoneSceneButton::RefreshStoryHint() {
-    if (!node.ActiveInTree()) return;
-    const std::string who = WhoWaits();
-    ShowAvatar(who);
-    const std::string news = CanUnlock() ? "{0}可以开张了" : who.empty() ? invitation : "有人在{0}等你";
-    node.Get<GuideAnchor>()->hint = Fill(GetText(news), GetText(nameKey.empty() ? sceneName : nameKey));
+    if (node.ActiveInTree()) ShowAvatar(WhoWaits());
 }
 
 std::string ZoneSceneButton::WhoWaits() const {
@@ -170,7 +162,6 @@ void ZoneSceneButton::ShowAvatar(const std::string& identityCode) {
 void ZonePanel::OnStart() {
     SceneDataService::Current().AccessChanged().Add({this, &ZonePanel::ShowAccess});
     SignalBus::Subscribe<SceneStoryHintChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
-    SignalBus::Subscribe<LocalizationLanguageChangedSignal>({this, [this](const auto&) { RefreshStoryHints(); }});
 }
 
 void ZonePanel::OnEnter() {

@@ -49,8 +49,8 @@ public:
     void RefreshStoryHint();
     void OnClick();
 
-    DESCRIBE(ZoneSceneButton, Component, sceneName, nameKey, picture, invitation, autoWire, friendAvatars,
-             affectionAvatars, house, sign, lock, unlockButton, avatarDisplay, lockedColor, unlockedColor, OnClick)
+    DESCRIBE(ZoneSceneButton, Component, sceneName, nameKey, picture, autoWire, friendAvatars, affectionAvatars, house,
+             sign, unlockButton, avatarDisplay, lockedColor, unlockedColor, OnClick)
 
 protected:
     void OnBuilt() override;
@@ -67,13 +67,12 @@ private:
     void ShowAvatar(const std::string& identityCode);
 
     std::string sceneName, nameKey, picture;
-    std::string invitation = "去{0}玩一局";  // what a guide says here while nobody waits
     bool autoWire = true;
     std::vector<FriendAvatarEntry> friendAvatars;        // who may be met here for the first time
     std::vector<AffectionAvatarEntry> affectionAvatars;  // who waits here once he is fond enough of the player
     Ref<Image> house;
     Ref<Control> sign;
-    Ref<Node> lock, unlockButton;
+    Ref<Node> unlockButton;
     Ref<CharacterDisplay> avatarDisplay;  // its parent shows and hides with it
     Paint lockedColor = Color::Hex(0x808080), unlockedColor = Color::Hex(0xFFFFFF);
 

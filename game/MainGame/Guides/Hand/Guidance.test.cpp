@@ -137,19 +137,6 @@ TEST_F(Guidance, ATaskOfItsOwnOpensItsPageOrSaysWhyNot) {
     stage.See("ZonePanel");
 }
 
-TEST(GuidanceHint, SaysNoLongerThatAVenueCanOpenOnceItHas) {
-    GameStage stage;
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& player) {
-        player.tasks.clear();
-        localserver::OpenMainTask(world, player, 14);
-        player.venues[4].unlocked = false;
-    });
-    stage.LogInAs(Rich).Tap("mainTask/前往").Tap("mapTab");
-    stage.See("GuidanceTipPanel/快餐店可以开张了");
-    stage.Tap("diner").Tap("SceneUnlockTipWindow/解锁").SeeToast("场景已解锁");
-    stage.See("GuidanceTipPanel/去快餐店玩一局", 3);
-}
-
 TEST(GuidanceHint, NamesWhomItPointsAtAlsoInAListThatIsSortedAnew) {
     GameStage stage;
     stage.server.Edit(Rich, [](localserver::World&, localserver::Player& player) {

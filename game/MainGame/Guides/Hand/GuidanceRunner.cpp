@@ -241,9 +241,8 @@ void GuidanceRunner::Reevaluate() {
         return HideTipPanel();
     }
     const GuidanceSolver::Place place = PlaceNow();
-    GuidanceInstruction instruction =
+    const GuidanceInstruction instruction =
         GuidanceSolver::Solve(*run->task, place, run->targetNode, run->overrideTargetScene);
-    instruction.hintKey = HintOf(instruction);  // has news even where the hand stays, as of a venue that has opened
     TrackWaiting(instruction, place);
     if (!forceReshow && instruction == run->lastInstruction)
         return Log::Info("[GuideTrace] Reevaluate 去重跳过：{}", Printed(instruction));
@@ -273,7 +272,7 @@ void GuidanceRunner::Point(const GuidanceInstruction& instruction) {
     }
     const std::shared_ptr<const GuidanceTaskSO> task = run->task;
     run->lastInstruction = instruction;
-    tip->ShowTip(instruction.targetAnchorId, instruction.hintKey, instruction.type);
+    tip->ShowTip(instruction.targetAnchorId, HintOf(instruction), instruction.type);
     if (instruction.type == TargetNode) EnsureVisible(task->ensureVisiblePanelKey, task->ensureVisibleParam);
     if (const IGuideAnchor* opener = GuideAnchorRegistry::TryGet(instruction.targetAnchorId);
         opener && instruction.type == SceneOpener)
