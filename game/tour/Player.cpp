@@ -6,6 +6,8 @@
 #include "MainGame/Session/PreloadSignals.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Story/Playback/IStoryPlaybackController.h"
+#include "ReZazerove/Contracts/IStoryModule.h"
+#include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/SignalBus.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
@@ -228,6 +230,17 @@ Player& Player::ReadStory(Place place) {
         Has("StoryDialogPanel/choice") ? Tap({All("StoryDialogPanel/choice")[0].node, place})
                                        : TapNow({"StoryDialogPanel/continue", place});
         RunUntil(isOver, 0.1);
+    }
+    return *this;
+}
+
+Player& Player::ReadTranscript(Place place) {
+    const auto isOver = [] { return !ServiceContainer::Find<IStoryModule>()->Owner(); };
+    Await("a transcript begins", [&] { return Has("StoryReviewPanel") && !isOver(); }, Patience, place);
+    while (!isOver()) {
+        Await("a question or the end", [&] { return isOver() || Has("StoryReviewPanel/choice"); }, 90, place);
+        if (!isOver())
+            Tap({All("StoryReviewPanel/choice")[0].node, place}).Gone("StoryReviewPanel/choice", Patience, place);
     }
     return *this;
 }

@@ -93,6 +93,8 @@ public:
 
     // Waits for a dialogue and taps through it, taking the first answer wherever he is asked.
     Player& ReadStory(Place place = Place::current());
+    // The same with the transcript of one, which stays.
+    Player& ReadTranscript(Place place = Place::current());
 
     // ---- What the server knows of who logged in last
     const std::string& Number() const { return number; }

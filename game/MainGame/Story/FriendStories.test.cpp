@@ -295,7 +295,7 @@ TEST_F(FriendStories, WhatFollowsAStoryComesOnceHoweverThatWasRead) {
     Unplay(Rich, {"vad成为下线", "vad成为下线后"});
     stage.LogInAs(Rich);
     const auto readInList = [&] {
-        stage.Open(PanelType::StoryReviewPanel, "vad成为下线").Tap("choice").See("transcript/end");
+        stage.Open(PanelType::StoryReviewPanel, "vad成为下线").ReadTranscript();
         stage.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
         ChangeScene();
     };

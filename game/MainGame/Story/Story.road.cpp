@@ -22,15 +22,13 @@ bool IsCompleted(const Player& player, std::string_view story) {
                                [&](const Json& chain) { return chain["id"] == story && chain["completed"] == true; });
 }
 
-// Takes the first answer wherever the transcript asks.
 void ReadTranscript(Player& player, const std::string& picture) {
-    for (bool isFirst = true;; isFirst = false) {
-        player.Await("a question or the end", [&] { return player.Has("choice") || player.Has("transcript/end"); }, 90);
-        if (!player.Has("choice")) break;
-        if (isFirst) player.Picture(picture);
-        player.Tap(player.All("choice")[0]).Gone("choice");
-    }
-    player.Picture(picture + "-end").Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+    player.See("StoryReviewPanel/choice");
+    player.Picture(picture)
+        .ReadTranscript()
+        .Picture(picture + "-end")
+        .Tap("StoryReviewPanel/close")
+        .Gone("StoryReviewPanel");
 }
 
 ROAD("story") {

@@ -43,8 +43,6 @@ void StoryReviewPanel::OnEnter() {
 }
 
 void StoryReviewPanel::Begin() {
-    title->node.SetActive(!Context.empty());
-    if (!Context.empty()) title->SetText(GetText(Context));
     const std::string trouble = TryStart();
     if (trouble.empty()) return;
     Toast(PlayFailedText);
@@ -104,7 +102,7 @@ void StoryReviewPanel::ClearTranscript() {
     lastRow = nullptr;
     bgSlot->Hide();
     bgImage->node.SetActive(false);
-    endMark->SetActive(false);
+    hasEnded = false;
     DestroyChildren(*content);
     ClearOptions();
 }
@@ -127,8 +125,7 @@ void StoryReviewPanel::OnStoryEnded(const StoryEndedSignal&) {
     Log::Info("[StoryReviewPanel] 剧情 {} {}", Context, needReport ? "播完，上报已播放" : "播完（已播过，不上报）");
     if (std::exchange(needReport, false)) StoryProgressCoordinator::Current().ReportStoryCompleted(Context);
     Log::Info("[StoryReviewPanel] 剧情 {} 回顾播放结束，等待玩家手动关闭面板", Context);
-    endMark->SetActive(true);
-    FollowBottom();
+    hasEnded = true;
 }
 
 // ---- The transcript
@@ -150,7 +147,7 @@ Task StoryReviewPanel::Pump() {
             co_return;
         }
     }
-    if (!endMark->ActiveInTree()) co_await BeginAgain();
+    if (!hasEnded) co_await BeginAgain();
 }
 
 // A live story has taken the module away. The replay has lost its place with that.

@@ -24,8 +24,8 @@ public:
 
     void SetContext(const std::string& storyId) { Context = storyId; }
     void SetContextObject(PanelData context) override;
-    DESCRIBE(StoryReviewPanel, StoryDialogPanelBase, title, bgSlot, bgImage, backgrounds, viewport, content,
-             itemTemplate, endMark, mask, selectionsRoot, optionButtonTemplate, narrationColor)
+    DESCRIBE(StoryReviewPanel, StoryDialogPanelBase, bgSlot, bgImage, backgrounds, viewport, content, itemTemplate,
+             mask, selectionsRoot, optionButtonTemplate, narrationColor)
 
 protected:
     void OnEnter() override;
@@ -55,12 +55,11 @@ private:
     void OnOptionChosen(const StoryChoice& choice);
     void ClearOptions();
 
-    Ref<Plate> title;
     Ref<StoryBackdrop> bgSlot;
     Ref<Image> bgImage;
     std::vector<BackgroundEntry> backgrounds;
     Ref<ScrollView> viewport;
-    Ref<Node> content, endMark, mask, selectionsRoot;
+    Ref<Node> content, mask, selectionsRoot;
     TemplateRef itemTemplate, optionButtonTemplate;
     Paint narrationColor;
 
@@ -68,7 +67,7 @@ private:
     TypewriterPlayer typewriter{*this};
     std::vector<PendingLine> pendingLines;  // the oldest first
     Ref<Node> lastRow;
-    bool needReport = false;
+    bool needReport = false, hasEnded = false;
 };
 
 }  // namespace MainGame

@@ -323,12 +323,11 @@ TEST_F(StoryScreens, AHandPointsAtTheChoicesOfTheFirstStoryOnly) {
 TEST_F(StoryScreens, ATranscriptJoinsLinesSkipsStageLinesAndSaysTheChoice) {
     Review("… # hideConversation:9 # bg:图书馆\n@zsf one\n@zsf two # continue\n* [yes]\n    @ljh three");
     stage.See("backdrop/library");
-    stage.Tap("choice").See("transcript/end");
+    stage.ReadTranscript();
     std::vector<std::string> rows;
     for (const Seen& row : stage.All("DialogueContent")) rows.push_back(row.Text());
     EXPECT_EQ(rows, (std::vector<std::string>{"one\ntwo", "yes", "three"}));
     EXPECT_TRUE(FriendStoryPlayer::HasPlayedOrCompleted("replay"));
-    stage.Tap("transcript/end").Gone("StoryReviewPanel");
 }
 
 TEST_F(StoryScreens, ATranscriptFollowsItsEndUnlessThePlayerHasScrolledBack) {
@@ -363,13 +362,13 @@ TEST_F(StoryScreens, ALiveStoryAndAReplayNeverTakeEachOthersLines) {
     stage.Run(1);
     Review("r1\nr2");
     EXPECT_FALSE(FriendStoryPlayer::HasPlayedOrCompleted("replay"));
-    stage.See("transcript/end");
+    stage.ReadTranscript();
 }
 
 TEST_F(StoryScreens, AReplayThatALiveStoryHasInterruptedBeginsAgainAfterIt) {
     Review("r1\nr2\nr3");
     Play("one");
-    stage.ReadStory().See("transcript/end");
+    stage.ReadStory().ReadTranscript();
     EXPECT_EQ(stage.All("DialogueContent").size(), 3u);
 }
 
@@ -393,12 +392,16 @@ TEST(StoryList, LocksWhatIsNotDueAndReportsAFirstReadingOnce) {
     ASSERT_EQ(stage.All("StoryListWindow/Item").size(), 3u);
     EXPECT_EQ(stage.All("StoryListWindow/Lock").size(), 1u);
     stage.frameSeconds = 0.1;
-    stage.Tap("雷天成好感度70").TapNow("雷天成成为下线").Tap("confirm").See("StoryReviewPanel/雷天成好感度70");
-    stage.Tap("choice").Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+    stage.Tap("雷天成好感度70")
+        .TapNow("雷天成成为下线")
+        .Tap("confirm")
+        .Tap("choice")
+        .Tap("StoryReviewPanel/close")
+        .Gone("StoryReviewPanel");
     EXPECT_TRUE(stage.Has("StoryListWindow/redDot")) << "it was left halfway";
 
     for (int reading = 0; reading < 2; ++reading) {
-        stage.Tap("雷天成好感度70").Tap("confirm").Tap("choice").Gone("choice").Tap("choice").See("transcript/end");
+        stage.Tap("雷天成好感度70").Tap("confirm").ReadTranscript();
         stage.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
         EXPECT_FALSE(stage.Has("StoryListWindow/redDot"));
         EXPECT_EQ(stage.server.Requests(Report), 1);
