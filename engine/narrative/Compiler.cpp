@@ -218,9 +218,7 @@ private:
         std::vector<std::string> tags;
         if (Strip(text, "@")) {
             const std::string_view who = text.substr(0, text.find(' '));
-            const size_t slash = who.find('/');
-            tags.push_back("speaker:" + std::string(who.substr(0, slash)));
-            if (slash != who.npos) tags.push_back("face:" + std::string(who.substr(slash + 1)));
+            tags.push_back("speaker:" + std::string(who));
             text.remove_prefix(who.size());
         }
         std::ranges::move(TakeTags(text), std::back_inserter(tags));

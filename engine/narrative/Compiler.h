@@ -14,7 +14,7 @@
 //
 //     === door ===
 //     The chime rings. # bg:cafe           a line, with a tag
-//     @ann/smile Coffee?                   the tags "speaker:ann" and "face:smile"
+//     @ann Coffee?                         the tag "speaker:ann"
 //     | Un café ?                          the translation of the line or choice above
 //     * [Yes]                              a choice, and indented its answer; after that all answers meet again
 //         ~ cups += 1

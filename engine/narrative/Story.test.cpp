@@ -53,7 +53,7 @@ rain
 === counter ===
 # bg:cafe
 { visits("counter") == 1:
-    @ann/smile welcome # loud
+    @ann welcome # loud
 - else:
     again
 }
@@ -73,10 +73,10 @@ enough
 
 TEST(Story, AnswersChoicesAndMeetsAgain) {
     EXPECT_EQ(Reading(Cafe).story.GlobalTags(), std::vector<std::string>{"mood:calm"});
-    EXPECT_EQ(Reading(Cafe).Read({1}), "welcome#speaker:ann#face:smile#loud#bg:cafe [coffee] [leave] rain ");
+    EXPECT_EQ(Reading(Cafe).Read({1}), "welcome#speaker:ann#loud#bg:cafe [coffee] [leave] rain ");
     Reading reading(Cafe);
     EXPECT_EQ(reading.Read({0, 0, 0, 1}),
-              "welcome#speaker:ann#face:smile#loud#bg:cafe [coffee] [leave] [milk] [black] white poured "
+              "welcome#speaker:ann#loud#bg:cafe [coffee] [leave] [milk] [black] white poured "
               "again#bg:cafe [coffee] [leave] [milk] [black] poured (fine5) enough ");
     EXPECT_EQ(reading.story.Visits("counter"), 2);
     EXPECT_EQ(reading.story.Visits(reading.story.PreviousPath()), 2);

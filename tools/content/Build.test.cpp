@@ -541,7 +541,6 @@ TEST_F(BuildTest, StoriesAreCompiledWithTheirCastAndTheirEnglish) {
     const std::pair<std::string, const char*> wrong[] = {
         {"-> cellar", "there is no section \"cellar\""},
         {"@bo …", "there is no speaker \"bo\""},
-        {"@ann/wink …", "there is no face \"wink\""},
         {"… # bg:海", "there is no background \"海\""},
         {"… # showItem:99999", "there is no item \"99999\""},
         {"@ann … ＃ bg:店", "write # in place of ＃"},

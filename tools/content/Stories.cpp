@@ -38,7 +38,6 @@ struct Known {
         byTag["speaker"] = Attributes(settings, "speakers/*/@id");
         byTag["bg"] = Attributes(settings, "backgrounds/*/@id");
         byTag["bg"].insert("");
-        byTag["face"] = Attributes(content / "art/people/faces.svg", "*/@id[.!='blink']");
         byTag["showItem"] = Attributes(content / "tables/ItemData.xml", "//@ItemCode");
     }
     std::map<std::string, Names, std::less<>> byTag;

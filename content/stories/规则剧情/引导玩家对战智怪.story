@@ -1,6 +1,6 @@
 // Before the first pitch. The battle follows at once.
 === 影子 ===
-@zsf/worry 咦？我背后是不是有人在嘀咕？……怎么忽然觉得，还是算了吧。 # bg:咖啡厅
+@zsf 咦？我背后是不是有人在嘀咕？……怎么忽然觉得，还是算了吧。 # bg:咖啡厅
 | Huh? Is somebody muttering behind me? ...Why do I suddenly feel that I'd better not?
 @alpha 别慌，那是智怪。人一要做决定，它就出来念“万一呢”“算了吧”。
 | Steady. That is a Doubt. Whenever somebody is about to decide, out it comes with its "what if" and "better not."

@@ -80,7 +80,6 @@ void StoryDialogPanel::OnDisabled() {
 
 void StoryDialogPanel::OnUpdate() {
     gate.Update();
-    nextMark->SetActive(!IsInputGated() && !IsTyping() && !pendingChoicesRoutine.Running() && CurrentChoices.empty());
 }
 
 // Not while the story still waits for its pictures: nobody would be there.
@@ -155,7 +154,7 @@ void StoryDialogPanel::TellLine(const StoryLinePresentedSignal& signal) {
     ShowSpeakerName(speaker);
     UpdateBackground(tags);
     if (speaker.Art() && !hiddenSeconds) isSomebodyNew = true;
-    portraits->Show(speaker, StoryLineRules::ParseFaceTag(tags).value_or(""));
+    portraits->Show(speaker);
     showcase->HandleShowItemTag(tags);
     if (hiddenSeconds)
         StartHideConversation(*hiddenSeconds);

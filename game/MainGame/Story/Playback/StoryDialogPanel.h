@@ -33,8 +33,8 @@ public:
     void SetLoadingProgress(float progress) override;
     void HideLoadingProgress() override;
 
-    DESCRIBE(StoryDialogPanel, StoryDialogPanelBase, dialogueText, speakerNameText, nextMark, contentGroup, shade,
-             bgSlot, portraits, showcase, choices, loadingMask, loadingFillImage, typewriterCharsPerSecond,
+    DESCRIBE(StoryDialogPanel, StoryDialogPanelBase, dialogueText, speakerNameText, contentGroup, shade, bgSlot,
+             portraits, showcase, choices, loadingMask, loadingFillImage, typewriterCharsPerSecond,
              clickCooldownSeconds, gate, HandleContinueClicked)
 
 protected:
@@ -77,7 +77,7 @@ private:
 
     Ref<Label> dialogueText;
     Ref<Plate> speakerNameText;
-    Ref<Node> nextMark, loadingMask;
+    Ref<Node> loadingMask;
     Ref<CanvasGroup> contentGroup, shade;
     Ref<StoryBackdrop> bgSlot;
     Ref<StoryPortraits> portraits;

@@ -13,7 +13,6 @@ struct StoryLineRules {
 
     static std::optional<std::string> Value(Tags tags, std::string_view key);
     static std::optional<std::string> ParseSpeakerTag(Tags tags) { return Value(tags, "speaker"); }  // none: narration
-    static std::optional<std::string> ParseFaceTag(Tags tags) { return Value(tags, "face"); }        // "laugh"
     static std::optional<std::string> ParseBgTag(Tags tags) { return Value(tags, "bg"); }  // empty: take it away
     static bool ParseContinueTag(Tags tags);  // it is added to the text on screen
 

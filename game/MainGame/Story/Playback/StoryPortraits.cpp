@@ -8,24 +8,12 @@
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
-#include "ui/Sprites.h"
 
 namespace MainGame {
 
 namespace {
 
 constexpr const char* SpecialSelf = "特殊账号Self";
-
-// "people/gaoyuan/smile" with another face, if that one has been drawn.
-std::string WithFace(const std::string& portrait, const std::string& face) {
-    const std::string wanted = portrait.substr(0, portrait.rfind('/') + 1) + face;
-    return Application::Current().Service<Sprites>().Has(wanted) ? wanted : portrait;
-}
-
-// "people/gaoyuan/", whatever his face.
-std::string PersonOn(const SpriteRef& portrait) {
-    return portrait ? portrait->name.substr(0, portrait->name.rfind('/') + 1) : "";
-}
 
 void Hop(Node& bust) {
     constexpr float Height = 12, Seconds = 0.1f;
@@ -42,28 +30,28 @@ bool SpecialSelfPortraitEntry::Matches(const UserData& user) const {
 }
 
 void StoryPortraits::Clear() {
-    Show({}, "");
+    Show({});
     for (const Ref<Image>& slot : {portraitImage_self, portraitImage_other}) slot->SetSprite(SpriteRef());
     lastSpecialSelfEntry = nullptr;
     assetLoader.ReleaseAll();
 }
 
-void StoryPortraits::Show(const StorySpeaker& speaker, const std::string& face) {
+void StoryPortraits::Show(const StorySpeaker& speaker) {
     loading.Stop();
     loadChanged(StoryLoad::Over);
-    Wish wish = WishFor(speaker, face);
+    Wish wish = WishFor(speaker);
     if (wish.kind.empty()) return ShowOnly(nullptr);
     loading = Start(Bring(speaker.IsSelf() ? portraitImage_self : portraitImage_other, std::move(wish)));
 }
 
-StoryPortraits::Wish StoryPortraits::WishFor(const StorySpeaker& speaker, const std::string& face) {
+StoryPortraits::Wish StoryPortraits::WishFor(const StorySpeaker& speaker) {
     if (const SpecialSelfPortraitEntry* special = speaker.IsSelf() ? UsableSpecialEntry() : nullptr) {
         const std::string& key = special->portraitReference.key;
         return {key, SpecialSelf, "matchValue=" + special->matchValue};
     }
     if (!speaker.Art()) return {};
     const std::string& key = speaker.Art()->halfLengthPhotoReference.key;
-    return {WithFace(key, face), speaker.IsSelf() ? "主角" : "NPC", "identity=" + speaker.id};
+    return {key, speaker.IsSelf() ? "主角" : "NPC", "identity=" + speaker.id};
 }
 
 // Says once how it stands with the player's entry, and again when that changes.
@@ -90,19 +78,18 @@ const SpecialSelfPortraitEntry* StoryPortraits::UsableSpecialEntry() {
     return usable ? &*entry : nullptr;
 }
 
-// Whoever spoke before stays until the next one's picture is there, but not for a download. Nobody waits for a new
-// face.
+// Whoever spoke before stays until the next one's picture is there, but not for a download.
 Task StoryPortraits::Bring(Ref<Image> slot, Wish wish) {
     constexpr double Blink = 0.15;  // what lies on the phone is there by then
-    const bool isThere = slot->node.Active() && wish.picture.starts_with(PersonOn(slot->Shown()));
     const AssetHandle<Sprite> load = assetLoader.LoadAssetAsync(AssetReference<Sprite>{wish.picture});
-    if (load.Valid() && !load.Done() && !isThere) {
+    if (load.Valid() && !load.Done()) {
         Log::Info("[StoryDialogPanel] 立绘加载中({}): {} frame={}", wish.kind, wish.subject, FrameNumber());
         loadChanged(StoryLoad::Begun);
         if (!co_await Until([load] { return load.Done(); }, Blink)) ShowOnly(nullptr);
     }
     co_await load.Wait();
 
+    const SpriteRef before = slot->node.Active() ? slot->Shown() : nullptr;
     if (load.Result()) {
         slot->SetSprite(load.Result());
         slot->TakeNativeSize();
@@ -114,7 +101,7 @@ Task StoryPortraits::Bring(Ref<Image> slot, Wish wish) {
             slot = nullptr;
     }
     ShowOnly(slot.Get());
-    loadChanged(slot && !isThere ? StoryLoad::Applied : StoryLoad::Over);
+    loadChanged(slot && slot->Shown() != before ? StoryLoad::Applied : StoryLoad::Over);
 }
 
 void StoryPortraits::ShowOnly(const Image* speaking) {

@@ -31,7 +31,7 @@ class StoryPortraits : public Component {
 public:
     static constexpr bool HasRectangle = true;
 
-    void Show(const StorySpeaker& speaker, const std::string& face);  // narration shows nobody
+    void Show(const StorySpeaker& speaker);  // narration shows nobody
     void Clear();
     Event<StoryLoad> loadChanged;
 
@@ -43,7 +43,7 @@ private:
         std::string picture;        // none for who has no portrait
         std::string kind, subject;  // for the log
     };
-    Wish WishFor(const StorySpeaker& speaker, const std::string& face);
+    Wish WishFor(const StorySpeaker& speaker);
     const SpecialSelfPortraitEntry* UsableSpecialEntry();
     Task Bring(Ref<Image> slot, Wish wish);
     void ShowOnly(const Image* speaking);

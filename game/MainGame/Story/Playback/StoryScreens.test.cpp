@@ -73,14 +73,13 @@ TEST_F(StoryScreens, ATapFinishesTheLineAndOnlyALaterOneLeavesIt) {
     EXPECT_FALSE(StoryPlaybackController::Instance()->IsPlaying());
 }
 
-TEST_F(StoryScreens, ANewSpeakerHoldsTheTapsANewFaceDoesNot) {
-    Play("@zsf/laugh a\n@zsf/worry b\n@self c\n@nobody d\ne # showItem:02101\nf");
+TEST_F(StoryScreens, ANewSpeakerHoldsTheTapsWhoTalksOnDoesNot) {
+    Play("@zsf a\n@zsf b\n@self c\n@nobody d\ne # showItem:02101\nf");
     stage.See("speaker/高远");
-    EXPECT_EQ(Bust("other"), "people/gaoyuan/laugh");
+    EXPECT_EQ(Bust("other"), "people/gaoyuan/smile");
     NextLine();
+    stage.Frame();
     EXPECT_FALSE(Panel().IsInputGated());
-    stage.Run(0.2);
-    EXPECT_EQ(Bust("other"), "people/gaoyuan/worry");
     NextLine();
     stage.Run(0.2);
     stage.TapNow("continue");
@@ -108,7 +107,7 @@ TEST_F(StoryScreens, NobodyGoesBeforeTheNextSpeakerIsThereUnlessThatTakesLong) {
     };
     NextLine();
     EXPECT_EQ(framesWithout("portraits/other", 0.5), 0);
-    EXPECT_EQ(Bust("other"), "people/tiancheng/smile");
+    EXPECT_EQ(Bust("other"), "people/tiancheng/calm");
     NextLine();
     stage.Run(0.5);
     EXPECT_TRUE(stage.Has("portraits/self") && !stage.Has("portraits/other"));
@@ -133,7 +132,7 @@ TEST_F(StoryScreens, NobodyGoesBeforeTheNextSpeakerIsThereUnlessThatTakesLong) {
     EXPECT_FALSE(stage.Has("portraits/self") || stage.Has("portraits/other"));
     NextLine();
     stage.Run(0.5);
-    EXPECT_EQ(Bust("other"), "people/tiancheng/smile");
+    EXPECT_EQ(Bust("other"), "people/tiancheng/calm");
 }
 
 TEST_F(StoryScreens, ChosenAccountsHaveAPortraitOfTheirOwn) {
@@ -185,12 +184,12 @@ TEST_F(StoryScreens, AStageLineWaitsForThePicturesOfItsPlace) {
 
 TEST_F(StoryScreens, TheLastPictureStaysUntilTheNextStoryStandsWholeBehindIt) {
     LatePicture picture;
-    picture.Delay(stage.App().Service<Sprites>().Find("people/gaoyuan/laugh"));
+    picture.Delay(stage.App().Service<Sprites>().Find("people/gaoyuan/smile"));
     Play("one # bg:咖啡厅");
     NextLine();
     stage.Gone("StoryDialogPanel");
     ASSERT_TRUE(stage.Has("curtain/cafe"));
-    Play("@zsf/laugh two # bg:图书馆");
+    Play("@zsf two # bg:图书馆");
     stage.Run(1);
     EXPECT_TRUE(stage.Has("curtain"));
     EXPECT_EQ(Words().text, "two") << "nobody waits for his portrait";
