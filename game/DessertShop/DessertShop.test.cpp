@@ -696,12 +696,6 @@ TEST(DessertShop, AnExpansionWithoutAPriceInCoinsCanStillBeHad) {
     EXPECT_EQ(stage.Shop("expansion"), 1);
 }
 
-TEST(DessertShop, WhatAnExpansionBringsStandsInTheShop) {
-    OpenShop stage;
-    stage.server.Delay(Api::EndpointStatus, 20s, 9);
-    stage.Tap("btn_expand").See("flowers", 2);
-}
-
 TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {
     OpenShop stage(R"({"shop":{"expansion":2}})");
     stage.server.Delay(Api::EndpointStatus, 20s, 9);

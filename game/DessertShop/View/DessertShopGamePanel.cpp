@@ -175,7 +175,6 @@ void DessertShopGamePanel::ShowPrices() {
 void DessertShopGamePanel::ShowExpansion(const ManagementStatusExpansion& next) {
     const int32_t level = next.expansionLevel;
     const bool knowsStep = next.canExpand && manager->KnowsPrices();  // the level rises before
-    for (int32_t index = 0; const auto& furnishing : furnishings) furnishing->SetActive(index++ < level);
     expandBeforeText->SetText(std::to_string(level));
     expandBeforeText->node.Parent()->SetActive(knowsStep);
     expandAfterText->SetText(std::to_string(level + knowsStep));

@@ -17,7 +17,7 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
-             expandAfterText, furnishings, opening, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain)
+             expandAfterText, opening, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain)
 
 protected:
     void OnStart() override;
@@ -72,7 +72,6 @@ private:
     Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText;
     Ref<Label> expandBeforeText, expandAfterText;
     Ref<PriceTag> upgradePrice, expandPrice;
-    std::vector<Ref<Node>> furnishings;  // one more with each expansion, as its row in the menu shows
 
     std::array<Place, CustomerSlotCount> places;
     std::array<std::vector<glm::vec3>, CookerCount> pendingConsumedFoodPositions;
