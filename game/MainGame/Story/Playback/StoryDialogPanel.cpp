@@ -174,7 +174,8 @@ int StoryDialogPanel::WriteText(const std::string& text, bool isContinue) {
 
 void StoryDialogPanel::ShowSpeakerName(const StorySpeaker& speaker) {
     const std::string name = speaker.Name();
-    speaker.Label(*speakerNameText, name);
+    speakerNameText->node.SetActive(!name.empty());
+    speakerNameText->SetText(name);
     LogSpeaker(speaker, name);
 }
 
