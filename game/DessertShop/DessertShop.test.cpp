@@ -700,8 +700,7 @@ TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {
     OpenShop stage(R"({"shop":{"expansion":2}})");
     stage.server.Delay(Api::EndpointStatus, 20s, 9);
     stage.Tap("btn_openUpgradePanel").Tap("toggle_extension");
-    for (const char* row : {"ExtensionGrid_1", "ExtensionGrid_2"})
-        stage.Tap(std::string(row) + "/claim").See(std::string(row) + "/claimed", 2);
+    for (const char* row : {"ExtensionGrid_1/claim", "ExtensionGrid_2/claim"}) stage.Tap(row).Gone(row, 2);
     stage.Tap("toggle_base").Tap("Grid_05/claim").Tap("BaseUnlockTipPanel/go").See("cooker5", 2);
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "操作进行中"), 0);
 }

@@ -110,7 +110,6 @@ public:
 
     void SetData(const ManagementExpansionReward* reward) {
         SetState(ClaimRewardRequest::Expansion, reward);
-        claimedNode->SetActive(reward && reward->claimed);
         const std::string step = Fill(GetText("{{level}}级"), {{"level", level}});
         conditionText->SetText(Fill(GetText("拓展到达{{level}}级"), {{"level", level}}));
         additionText->SetText(
@@ -124,14 +123,13 @@ public:
                            .SetCalm();
     }
 
-    DESCRIBE(DessertExtensionViewGrid, RewardCell, claimedNode, additionText, upgradeText, unlockedCanvasGroup,
-             blinkMinAlpha, blinkPeriod)
+    DESCRIBE(DessertExtensionViewGrid, RewardCell, additionText, upgradeText, unlockedCanvasGroup, blinkMinAlpha,
+             blinkPeriod)
 
 private:
     void OnDisabled() override { StopBlinking(); }
     void StopBlinking() { blinking.Kill(), unlockedCanvasGroup->SetAlpha(1); }
 
-    Ref<Node> claimedNode;
     Ref<Label> additionText, upgradeText;
     Ref<CanvasGroup> unlockedCanvasGroup;
     float blinkMinAlpha = 0.35f, blinkPeriod = 1;
