@@ -145,17 +145,6 @@ TEST(DessertShop, ThePurseAndThePriceBesideItTellEachNewTotalAtOnce) {
     }
 }
 
-// He has his dessert, for all that he knows.
-TEST(DessertShop, WhoHasBeenServedIsPatientUntilTheServerAnswers) {
-    OpenShop stage;
-    Shop().floor.SpawnTestCustomer(0, FoodType::Juice, 1);
-    stage.Run(15);
-    stage.server.Delay(Api::EndpointSell, 14s);
-    stage.Tap("customer1/serve");
-    EXPECT_FALSE(stage.RunUntil([&] { return stage.Has("customer1/mood"); }, 12));
-    stage.Await("he has his dessert", [] { return !Shop().floor.GetCustomer(0) || Shop().floor.ShouldLeave(0); });
-}
-
 TEST(DessertShop, ATrayShowsWhatWasAskedForOnTheLastVisit) {
     OpenShop stage;
     Shop().floor.SpawnTestCustomer(0, FoodType::Juice, 1);

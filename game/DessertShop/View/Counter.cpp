@@ -177,23 +177,8 @@ Task CustomerSlot::PlayEntranceAnimation() {
 void CustomerSlot::BeginWaiting() {
     ShowWish();
     readyTime = Now(Clock::Scaled);
-    servedTime.reset();
     patienceTask.Stop();
     patienceTask = Start(LosePatience());
-}
-
-void CustomerSlot::AwaitDessert() {
-    if (!isShowing || isExiting) return;
-    ShowWish();
-    servedTime = Now(Clock::Scaled);
-    patienceTask.Stop();
-}
-
-void CustomerSlot::WaitOn() {
-    if (!servedTime) return;
-    const double waited = *servedTime - readyTime;
-    BeginWaiting();
-    readyTime -= waited;
 }
 
 Task CustomerSlot::LosePatience() {
@@ -206,7 +191,7 @@ Task CustomerSlot::LosePatience() {
 }
 
 bool CustomerSlot::IsQuickServe() const {
-    return isShowing && !isExiting && servedTime.value_or(Now(Clock::Scaled)) - readyTime <= quickServeThreshold;
+    return isShowing && !isExiting && Now(Clock::Scaled) - readyTime <= quickServeThreshold;
 }
 
 void CustomerSlot::Receive() {

@@ -67,10 +67,8 @@ public:
     void ShowImmediate();
     Task Appear();  // the same, as soon as he can be seen
     Task PlayEntranceAnimation();
-    void AwaitDessert();  // he has been served, if the server agrees: until that is known he is patient
-    void WaitOn();        // it did not
-    void Receive();       // a dessert has landed
-    void Refuse();        // there is none for him
+    void Receive();  // a dessert has landed
+    void Refuse();   // there is none for him
     Task PlayExitAnimation();
     Task PlayHappyExitAnimation();
     void Clear();
@@ -107,7 +105,6 @@ private:
     std::vector<std::string> angryKaomoji, happyKaomoji;
     TaskHandle patienceTask;
     double readyTime = 0;
-    std::optional<double> servedTime;  // while he awaits it
     bool isShowing = false, isExiting = false;
 };
 

@@ -92,12 +92,11 @@ void DessertShopGamePanel::ServeCustomerAt(int slot) {
     const Answer<bool> served = manager->TryServeCustomer(slot);
     if (!served.IsReady()) {
         Start(Lock([served] { return served.IsReady(); }));
-        Slot(slot).AwaitDessert();
         Slot(slot).waitingSign->SetActive(true);
     }
     served.Then(this, [this, slot](bool isServed) {
         Slot(slot).waitingSign->SetActive(false);
-        if (!isServed) Slot(slot).WaitOn(), Refuse(slot);
+        if (!isServed) Refuse(slot);
     });
 }
 
