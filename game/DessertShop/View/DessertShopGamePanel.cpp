@@ -54,7 +54,7 @@ void DessertShopGamePanel::OnEnterShop() {
     Hear(manager->icons.OnVisualDataReady, &Self::ShowIcons);
     FriendDataService::Current().EnsureLoadedQuietly();  // who may come
     CommandSlots& growth = DessertShopDataService::Current().growth;
-    Hear(growth.changed, &Self::ShowPrices);
+    Hear(growth.changed, &Self::ShowStatus);
     WaitsFor(*upgradePrice->node.Get<Button>(), growth, "level", Alike::WaitToo);
     WaitsFor(*expandPrice->node.Get<Button>(), growth, "expansion", Alike::WaitToo);
 
@@ -148,13 +148,13 @@ void DessertShopGamePanel::ShowStatus() {
     baseCoinPerSecText->SetText(General(status.baseCoinPerSec, SignificantDigits));
     effectiveCoinPerSecText->SetText(General(status.effectiveCoinPerSec, SignificantDigits));
     totalBonusPercentText->SetText(General(status.totalCoinBonusPercent, SignificantDigits) + "%");
+    opening->SetActive(DessertShopDataService::Current().growth.IsBusy("unlock"));
     ShowCookers();
     ShowIcons();
     ShowPrices();
 }
 
 void DessertShopGamePanel::ShowPrices() {
-    opening->SetActive(DessertShopDataService::Current().growth.IsBusy("unlock"));
     const ManagementStatusModel& status = manager->CachedStatus();
     const std::optional<double> upgradeCost = manager->NextUpgradeCost();
     upgradePrice->Show({.cost = upgradeCost ? General(*upgradeCost, SignificantDigits) : "",
