@@ -453,15 +453,13 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
 }
 
 // Beside the niche's upper edge it seemed to mean the sign above.
-TEST(DessertShop, TheHandPointsAtTheWordsOfAnEmptyOven) {
+TEST(DessertShop, TheHandPointsAtTheTrayOfAnEmptyOven) {
     OpenShop stage(R"({"shop":{"level":1,"basicClaimed":[1],"stock":{"1":0}}})");
     GuidanceRunner::Current().Start({std::make_shared<GuidanceTaskSO>(GuidanceTaskSO{.targetNode = "dessert_class1"})});
     stage.See("GuidanceTipPanel/hint");
     stage.Run(0.3);
     const glm::vec2 tip = ScreenBox(stage["fingertip"].node).Centre();
-    const Box tray = ScreenBox(stage["cooker1/tray"].node), words = ScreenBox(stage["cooker1/点击制作"].node);
-    EXPECT_TRUE(tray.Grown(20).Contains(tip)) << "it means something else";
-    EXPECT_FALSE(words.Contains(tip)) << "it hides them";
+    EXPECT_TRUE(ScreenBox(stage["cooker1/tray"].node).Grown(20).Contains(tip)) << "it means something else";
 }
 
 TEST(DessertShop, TasksLeadToTheirButtons) {

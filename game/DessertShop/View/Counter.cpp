@@ -45,10 +45,7 @@ int CookerNode::Capacity() const {
 
 void CookerNode::SetIcons(const std::string& tool, const std::string& food) {
     if (!tool.empty()) cookerIcon->SetSprite(tool), cookerIcon->SetAlpha(1);
-    if (food.empty()) return;
-    emptyIcon->SetSprite(food);
-    emptyIcon->SetAlpha(1);
-    layout->EachInSubtree<Image>([&](Image& marker) { marker.SetSprite(food); });
+    if (!food.empty()) layout->EachInSubtree<Image>([&](Image& marker) { marker.SetSprite(food); });
 }
 
 std::vector<glm::vec3> CookerNode::ShowStock(int32_t stock) {
@@ -59,7 +56,6 @@ std::vector<glm::vec3> CookerNode::ShowStock(int32_t stock) {
         marker->SetActive(stays);
     }
     shownStock = std::min(stock, Capacity());
-    emptyHint->SetActive(stock < 1 && !overlay->node.Active());
     return taken;
 }
 
@@ -74,7 +70,6 @@ void CookerNode::Press() {
 void CookerNode::BeginRun(float progress, float secondsLeft) {
     constexpr float Rattle = 2.5f;  // degrees
     Rest();
-    emptyHint->SetActive(false);
     overlay->node.SetActive(true);
     overlay->SetFill(progress);
     FillTo(*overlay, 1, secondsLeft).SetEase(Ease::Linear).SetClock(Clock::Scaled);
@@ -84,13 +79,8 @@ void CookerNode::BeginRun(float progress, float secondsLeft) {
     PlaySound("cook");
 }
 
-void CookerNode::BreakOffRun() {
-    Rest();
-    emptyHint->SetActive(shownStock < 1);
-}
-
 void CookerNode::EndRun() {
-    BreakOffRun();
+    Rest();
     if (shownStock < 1) return;
     for (Node* marker : layout->Children().first(static_cast<size_t>(shownStock))) {
         StandStill(*marker);

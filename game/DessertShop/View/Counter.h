@@ -37,16 +37,15 @@ public:
     void Press();
     void BeginRun(float progress, float secondsLeft);
     void EndRun();
-    void BreakOffRun();  // without a sign of success
-    void Rest();
+    void Rest();  // also of a run that has brought nothing
 
     Button& GetButton() const;  // on the same node
 
-    DESCRIBE(CookerNode, Component, cookerRoot, cookerIcon, overlay, layout, emptyHint, emptyIcon, steam, sparks)
+    DESCRIBE(CookerNode, Component, cookerRoot, cookerIcon, overlay, layout, steam, sparks)
 
 private:
-    Ref<Node> cookerRoot, layout, emptyHint;
-    Ref<Image> cookerIcon, overlay, emptyIcon;
+    Ref<Node> cookerRoot, layout;
+    Ref<Image> cookerIcon, overlay;
     Ref<Particles> steam, sparks;
     int32_t shownStock = 0;
 };

@@ -209,7 +209,7 @@ void DessertShopGamePanel::ShowRun(const ProduceStateEvent& run) {
     const float progress = floor.GetProduceProgress(run.cookerIndex);
     cooker.GetButton().SetInteractable(!run.isProducing && floor.IsCookerAvailable(run.cookerIndex));
     if (run.isProducing) return cooker.BeginRun(progress, floor.config.produceTime * (1 - progress));
-    run.hasBaked ? cooker.EndRun() : cooker.BreakOffRun();
+    run.hasBaked ? cooker.EndRun() : cooker.Rest();
 }
 
 // ---- Customers
