@@ -190,12 +190,6 @@ void CustomerSlot::Receive() {
     PlaySound("served");
 }
 
-void CustomerSlot::Refuse() {
-    StandStill(*bubbleRoot);
-    bubbleRoot->SetAngle(12);
-    TurnTo(*bubbleRoot, 0, 0.6f).SetEase(Ease::OutElastic);
-}
-
 Task CustomerSlot::PlayHappyExitAnimation() {
     isExiting = true;
     patienceTask.Stop();

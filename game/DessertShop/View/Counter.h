@@ -67,7 +67,6 @@ public:
     Task Appear();  // the same, as soon as he can be seen
     Task PlayEntranceAnimation();
     void Receive();  // a dessert has landed
-    void Refuse();   // there is none for him
     Task PlayExitAnimation();
     Task PlayHappyExitAnimation();
     void Clear();

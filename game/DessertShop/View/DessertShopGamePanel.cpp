@@ -90,22 +90,10 @@ void DessertShopGamePanel::OnClickKitchen(int cooker) {
 void DessertShopGamePanel::ServeCustomerAt(int slot) {
     if (!manager || PlaceOf(slot).attending.Running() || manager->IsServing(slot)) return;
     const Answer<bool> served = manager->TryServeCustomer(slot);
-    if (!served.IsReady()) {
-        Start(Lock([served] { return served.IsReady(); }));
-        Slot(slot).waitingSign->SetActive(true);
-    }
-    served.Then(this, [this, slot](bool isServed) {
-        Slot(slot).waitingSign->SetActive(false);
-        if (!isServed) Refuse(slot);
-    });
-}
-
-// His bubble tilts, and the cooker that makes what he wants hops.
-void DessertShopGamePanel::Refuse(int slot) {
-    Slot(slot).Refuse();
-    const auto customer = manager->floor.GetCustomer(slot);
-    const int cooker = customer ? manager->floor.CookerOf(customer->foodType) : -1;
-    if (ShopFloor::IsCooker(cooker)) Cooker(cooker).Press();
+    if (served.IsReady()) return;
+    Start(Lock([served] { return served.IsReady(); }));
+    Slot(slot).waitingSign->SetActive(true);
+    served.Then(this, [this, slot](bool) { Slot(slot).waitingSign->SetActive(false); });
 }
 
 void DessertShopGamePanel::LevelUp() {

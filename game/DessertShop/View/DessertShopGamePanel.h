@@ -33,7 +33,6 @@ private:
     // ---- Taps
     void OnClickKitchen(int cooker);
     void ServeCustomerAt(int slot);
-    void Refuse(int slot);
     void LevelUp();
     void Expand();
     void OpenUpgradePanel();
