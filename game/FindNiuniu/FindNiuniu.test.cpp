@@ -3,8 +3,6 @@
 #include <pugixml.hpp>
 
 #include "MiniGames/Rounds.test.h"
-#include "ReZazerove/Tools/NumberFormat.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 
 namespace FindNiuniu {
 namespace {
@@ -73,7 +71,6 @@ TEST_F(CowRounds, TapsDragsAndDoubleTapsAreToldApart) {
 TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
     Begin(2);
     LoseAllLives(stage);
-    stage.See("看一段视频，带着 2 次机会接着玩");
     const float time = TheGame().TimeLeft();
     EventCenter::Trigger(RoundEvents::Revive);
     EXPECT_FALSE(TheGame().IsPlaying());
@@ -81,17 +78,13 @@ TEST_F(CowRounds, OnlyTheRevivalThatFitsTheLossGoesOn) {
     EXPECT_EQ(TheGame().LifeLeft(), 2);
     EXPECT_NEAR(TheGame().TimeLeft(), time, 1);
     LetTimeRunOut(stage);
-    stage.See("看一段视频，多 60 秒接着玩");
     EventCenter::Trigger(RoundEvents::ReviveLife);
     EXPECT_FALSE(TheGame().IsPlaying());
 
     Revive(stage);
-    const float left = TheGame().TimeLeft();
     FindCows(stage);
     stage.See("WinPanel");
     EXPECT_EQ(stage["GamePanel/level"].Text(), "第2关") << "that of the board which he still sees";
-    const int used = static_cast<int>(TheGame().TimeLimit() + left - TheGame().TimeLeft());
-    stage.See(Fill(GetText("用时 {0}，还剩 {1} 次机会"), MinutesAndSeconds(used), TheGame().LifeLeft()));
 }
 
 TEST_F(CowRounds, TheClockRunsAfterARestartFromAnyWindow) {

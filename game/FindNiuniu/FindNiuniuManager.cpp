@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
 #include "core/Log.h"
@@ -74,7 +73,6 @@ Task FindNiuniuManager::Load() {
     result = GameResult::None, loseReason = LoseReason::None;
     lastShownSecond = -1;
     clock.Start(config.timeLimit);
-    secondsWon = 0;
     Log::Info("[找牛牛] 开局 level={}/{} {}×{} 颜色={} 生命={} 时限={:.0f}s 提示={} 开局显示={}", level,
               Tables::Current().GetPlayableMaxLevel(), board->Rows, board->Cols, board->RegionCount, lifeLeft,
               TimeLimit(), hintLeft, board->FoundCowCount());
@@ -119,12 +117,6 @@ void FindNiuniuManager::WinIfAllAreFound() {
     Finished(GameResult::Win);
 }
 
-Round::Standing FindNiuniuManager::HowItStands() const {
-    const int played = static_cast<int>(TimeLimit() + secondsWon - TimeLeft());
-    return {.revivalGives = loss == Loss::Time ? config.reviveAddTime : static_cast<float>(config.reviveAddLife),
-            .account = Fill(GetText("用时 {0}，还剩 {1} 次机会"), MinutesAndSeconds(played), lifeLeft)};
-}
-
 void FindNiuniuManager::Lose(LoseReason reason) {
     if (!IsPlaying()) return;
     result = GameResult::Lose, loseReason = reason;
@@ -137,7 +129,6 @@ void FindNiuniuManager::GoOn() {
     result = GameResult::None, loseReason = LoseReason::None;
     if (loss == Loss::Time) {
         clock.Add(config.reviveAddTime);
-        secondsWon += config.reviveAddTime;
         Log::Info("[找牛牛] 复活加时 +{:.0f}s", config.reviveAddTime);
     } else {
         lifeLeft = config.reviveAddLife;

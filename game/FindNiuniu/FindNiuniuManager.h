@@ -51,7 +51,6 @@ protected:
     void OnFirstFrame() override;
     Task Load() override;
     void Clear() override;
-    Standing HowItStands() const override;
     void GoOn() override;
 
 private:
@@ -72,7 +71,6 @@ private:
     std::shared_ptr<CowBoard> board;
     FindNiuniuRoundConfig config;
     int32_t lifeLeft = 0, hintLeft = 0, lastShownSecond = -1, hintIndex = -1;
-    float secondsWon = 0;  // by revivals
     bool hintTipsVisible = false;
     GameResult result = GameResult::None;
     LoseReason loseReason = LoseReason::None;

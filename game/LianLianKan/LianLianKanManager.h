@@ -47,7 +47,6 @@ protected:
     void OnFirstFrame() override;
     Task Load() override;
     void Clear() override;
-    Standing HowItStands() const override { return {.revivalGives = reviveBonusSeconds}; }
     void GoOn() override;
 
 private:

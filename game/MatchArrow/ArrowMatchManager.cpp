@@ -257,10 +257,6 @@ void ArrowMatchManager::FailGame(Loss type, const std::string& reason) {
               reason);
 }
 
-Round::Standing ArrowMatchManager::HowItStands() const {
-    return {.revivalGives = loss == Loss::Time ? ReviveSeconds : static_cast<float>(effectiveStartOptions.InitialLife)};
-}
-
 void ArrowMatchManager::GoOn() {
     if (loss == Loss::Time) {
         clock.Add(ReviveSeconds);

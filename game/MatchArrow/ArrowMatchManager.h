@@ -79,7 +79,6 @@ protected:
     Task Load() override;
     Task Intro() override;
     void Clear() override;
-    Standing HowItStands() const override;
     void GoOn() override;
 
 private:

@@ -277,7 +277,7 @@ void MatchPairsManager::GoOn() {
         card->Settle();
         card->node.SetAnchoredPosition(ActiveBoard()->PlaceOf(place++));
     }
-    const float bonus = HowItStands().revivalGives;
+    const float bonus = entry ? entry->reviveAddTime : fallbackReviveAddTime;
     clock.Add(bonus);
     Log::Info("对对碰：复活 +{0}s 续玩", bonus);
 }

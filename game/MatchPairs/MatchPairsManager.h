@@ -63,9 +63,6 @@ protected:
     Task Load() override;
     Task Intro() override;
     void Clear() override;
-    Standing HowItStands() const override {
-        return {.revivalGives = entry ? entry->reviveAddTime : fallbackReviveAddTime};
-    }
     void GoOn() override;
 
     virtual void OnMatchSuccess(MatchCard&, MatchCard&) { OnPairMatched(); }

@@ -229,18 +229,8 @@ TEST_F(Venue, AStartThatComesTooLateBeginsNoRoundAndTheNextOnePlaysIt) {
     }
 }
 
-TEST_F(Venue, TheStartNamesNoPriceThatItWillNotTake) {
-    stage.server.Change(Rich, R"({"bag":{"09001":1}})");
-    GoToVenue(stage, Cafe);
-    EXPECT_EQ(stage.See("price").Text(), "5");
-    stage.server.Delay(Enter, 12s);
-    stage.Tap("start").SeeToast("网络异常，开局失败，请重试", 15).Gone("price", 5);  // the late match is his
-    stage.Tap("start").Gone("StartPanel").Tap("GamePanel/back").See("price");
-    stage.Tap("stamina").Tap("useTicket").SeeToast("使用成功").Gone("price", 2);
-}
-
 // The energy that he sees falls by that price as soon as the server is heard again.
-TEST_F(Venue, ARoundThatWasAskedForInVainKeepsItsPriceUntilItIsPaid) {
+TEST_F(Venue, ARoundThatWasAskedForInVainIsPaidOnce) {
     const std::function<void()> troubles[] = {[&] { BreakTheLine(); },
                                               [&] { stage.server.Cut("*", 100'000); }};  // it is charged unheard
     Start();
@@ -250,10 +240,9 @@ TEST_F(Venue, ARoundThatWasAskedForInVainKeepsItsPriceUntilItIsPaid) {
         trouble();
         stage.Tap("WinPanel/next").SeeToast("网络异常，开局失败，请重试", 15).See("StartPanel");
         EXPECT_EQ(EnergyState::TryGet()->Energy, energy);
-        EXPECT_EQ(stage.See("StartPanel/price").Text(), "5");
         stage.server.ForgetTroubles();
-        stage.Gone("StartPanel/price", 20);
-        EXPECT_EQ(EnergyState::TryGet()->Energy, energy -= 5);
+        energy -= 5;
+        stage.Await("it is paid", [&] { return EnergyState::TryGet()->Energy == energy; }, 20);
         stage.Tap("start").Gone("StartPanel");
         EXPECT_EQ(Energy(), energy);
     }
@@ -273,15 +262,6 @@ TEST_F(Venue, AWinOnACutLineArrivesBeforeTheNextRoundIsAskedFor) {
     EXPECT_EQ(TheGame().played, (std::vector{5, 6}));
     EXPECT_EQ(Results(), "5win 6 ");
     EXPECT_EQ(Energy(), 18);
-}
-
-TEST_F(Venue, EachButtonThatPaysForARoundSaysSo) {
-    Start();
-    TheGame().Lose(Round::Loss::Time);
-    EXPECT_EQ(stage.See("FailPanel/price").Text(), "5");
-    Revive(stage);
-    Win(stage, [&] { TheGame().Win(); });
-    EXPECT_EQ(stage.See("WinPanel/price").Text(), "5");
 }
 
 TEST_F(Venue, AnOlderViewOfTheEnergyDoesNotHideWhatARoundHasCost) {
@@ -400,9 +380,8 @@ TEST_F(Venue, AWinThatWasPaidIsNeverCalledLostHoweverLongTheLineIsAway) {
     TheGame().Win();
     stage.Run(0.3);
     BreakTheLine();
+    stage.SeeToast("网络不稳，本局奖励稍后补发", 20).Run(3);
     const size_t toasts = stage.Toasts().size();
-    stage.See("WinPanel/网络不稳，本局奖励稍后补发", 20);
-    stage.Run(3);
     stage.Suspend(2h);
     stage.server.ForgetTroubles();
     stage.See("WinPanel/preview", 30);
@@ -539,8 +518,7 @@ TEST_F(Venue, AWinThatCannotBeSettledKeepsNobodyWaitingForLong) {
     EXPECT_GT(stage.Now() - began, 4);
     EXPECT_EQ(Results(), "5 5 ");
     TheGame().Win();
-    stage.See("网络不稳，本局奖励稍后补发", 20);
-    stage.Run(15);
+    stage.SeeToast("网络不稳，本局奖励稍后补发", 20).Run(15);
     stage.server.ForgetTroubles();
     stage.server.Delay(Settle, 3s);  // the older one, which is due first
     stage.See("WinPanel/preview", 60);
@@ -626,15 +604,6 @@ TEST_F(Venue, TheEnergysWindowSeesAnUnlimitedHourEndAlsoOnACutLine) {
     stage.See("StaminaWindow/unlimited");
     BreakTheLine();
     stage.Gone("StaminaWindow/unlimited", 70);
-}
-
-TEST_F(Venue, ThePriceIsBackWhenAnUnlimitedHourEndsAtTheStart) {
-    stage.server.Edit(Rich, [](localserver::World& world, localserver::Player& account) {
-        account.energy.unlimitedUntil = world.Now() + 30;
-    });
-    GoToVenue(stage, Cafe);
-    stage.Gone("price", 2).Run(30);
-    EXPECT_EQ(stage.See("price").Text(), "5");
 }
 
 TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {

@@ -111,23 +111,19 @@ TEST_P(RoundTroubles, ABoardThatCannotBeMadeCostsNothing) {
     EXPECT_EQ(Energy(), energy);
 }
 
-TEST_P(RoundTroubles, WhoIsStillTappingReadsTheOffer) {
+// The window takes none while it comes up.
+TEST_P(RoundTroubles, ATapThatWasMeantForTheBoardAnswersNoOffer) {
     if (!GetParam().canBeLost) GTEST_SKIP() << "it cannot be lost";
     Play();
     stage.frameSeconds = 0.25;
     stage.RunUntil([this] { return TheRound().CurrentPhase() == Round::Phase::Lost; }, 600);
     stage.frameSeconds = 0.02;
-    for (const char* button : {"revive", "restart", "home", "close", "revive", "restart", "home", "close"})
+    for (const char* button : {"revive", "restart"})
         stage.TapNow("FailPanel/" + std::string(button)).Run(0.04);
     EXPECT_TRUE(stage.Has("FailPanel") && !stage.Has("MiniGameAdPopupWindow"));
     EXPECT_EQ(Results(), HasMatches() ? " " : "");
-    const std::string offer = stage["FailPanel/offer"].Text();
     Revive(stage);
     AwaitTaps();
-    if (GetParam().install || !stage.Has("countdown")) return;
-    int minutes = 0, seconds = 0;
-    std::sscanf(stage["countdown"].Text().c_str(), "%d:%d", &minutes, &seconds);
-    EXPECT_NEAR(60 * minutes + seconds, std::stoi(offer.substr(offer.find_first_of("0123456789"))), 2) << offer;
 }
 
 TEST_P(RoundTroubles, TheBoardFollowsTheScreen) {

@@ -355,7 +355,7 @@ TEST_F(GymRound, EveryLevelHasItsBlocksOnNotesAndIsWonByLookingAlone) {
         EXPECT_TRUE(now.notes > before.notes && now.target > before.target && now.fall < before.fall)
             << "a song comes back as it was";
         const double whole = TheGame().RoundSeconds();
-        const double revival = static_cast<const Round&>(TheGame()).HowItStands().revivalGives;
+        const double revival = TheGame().ReviveSeconds();
         for (float x = 0; x < 1.01f; x += 0.05f)
             EXPECT_GT(target, 1.1f * (song.Stand(x, whole) + song.Stand(x, revival))) << "a sword left at " << x;
         const auto inFourRounds = [](const auto& points) {
@@ -420,9 +420,6 @@ TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
     for (const double frame : {0.3, 0.05}) {
         stage.frameSeconds = frame;
         stage.See("FailPanel", 100);
-        EXPECT_EQ(stage["FailPanel/picture"].As<Image>().sprite, "minigames/no-score");
-        EXPECT_TRUE(stage.Has("FailPanel/price")) << "another round has to be paid for";
-        stage.See("还差 " + std::to_string(TheGame().ScoreTarget - TheGame().Score()) + " 分");
         const GameStateData& state = TheGame().CurrentGameState();
         EXPECT_EQ(state.missCount + state.totalBlocksHit, std::ssize(TheGame().Track()->beats));
         misses.insert(state.missCount);
@@ -431,22 +428,6 @@ TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
         GiveUpAndRestart(stage);
     }
     EXPECT_EQ(misses.size(), 1u);
-}
-
-TEST_F(GymRound, ARevivalIsTheBrightChoiceWhereItCanStillWin) {
-    Enter(1);
-    auto& entry = Hold<MusicSwordLevelConfigSO>("MusicSword/Levels")->levelConfigs[0];
-    const auto look = [&](const char* button) { return stage[button].As<Button>().Background()->sprite; };
-    for (const auto& [target, offer, bright] : {std::tuple(150, "看一段视频，多 20 秒接着玩", "FailPanel/revive"),
-                                                {260, "再玩 20 秒，最多得 150 分", "FailPanel/restart"},
-                                                {150, "看一段视频，多 20 秒接着玩", "FailPanel/revive"}}) {
-        entry.scoreTarget = target;
-        stage.Has("FailPanel") ? GiveUpAndRestart(stage) : StartRound(stage);
-        LetTimeRunOut(stage);
-        EXPECT_EQ(stage["FailPanel/offer"].Text(), offer);
-        for (const char* button : {"FailPanel/revive", "FailPanel/restart"})
-            EXPECT_EQ(look(button) == "ui/button-primary", button == std::string(bright)) << target;
-    }
 }
 
 TEST_F(GymRound, ALevelWithACountEndsWithItsLastBlockAndARevivalHoldsWhatIsLeft) {

@@ -51,6 +51,7 @@ public:
     float RoundSeconds() const {
         return config.EffectiveGameDuration + bonusDuration;
     }  // the song, and more once revived
+    int32_t ReviveSeconds() const { return reviveBonusSeconds; }
     std::shared_ptr<const MusicTrackSO> Track() const { return assetLoader ? assetLoader->Track() : nullptr; }
     const MusicBeatPlayer& BeatPlayer() const { return beatPlayer; }
     const MusicBlockSpawner& BlockSpawner() const { return blockSpawner; }
@@ -73,12 +74,6 @@ protected:
     void OnDestroyed() override { StopGame(); }
     Task Load() override;
     void Clear() override { StopGame(); }
-    Standing HowItStands() const override {
-        const auto revival = static_cast<float>(reviveBonusSeconds);
-        return {.revivalGives = revival,
-                .revivalHolds = blockSpawner.PointsUntil(revival),
-                .pointsMissing = ScoreTarget - Score()};
-    }
     void GoOn() override;
 
 private:

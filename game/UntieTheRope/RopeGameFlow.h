@@ -43,7 +43,6 @@ protected:
     void OnDestroyed() override;
     Task Load() override;
     void Clear() override;
-    Standing HowItStands() const override { return {.revivalGives = static_cast<float>(reviveBonusSeconds)}; }
     void GoOn() override;
 
 private:

@@ -64,7 +64,6 @@ protected:
     void OnFirstFrame() override;
     void OnDestroyed() override;
     Task Load() override;
-    Standing HowItStands() const override { return {.revivalGives = ReviveBonusSeconds}; }
     void GoOn() override;
 
 private:

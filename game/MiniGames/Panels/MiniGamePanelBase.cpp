@@ -64,11 +64,6 @@ void MiniGamePanelBase::OnPanelVisibilityChanged(bool isShow) {
     if (!isShow && itemButtons) itemButtons->SetInteractable(true);
 }
 
-Task AwaitStillHands(AbstractBasePanel* panel) {
-    const ScreenLock lock(panel);
-    co_await Seconds(1);
-}
-
 // ---- The collection
 
 CollectionPanelBase::CollectionPanelBase() {

@@ -56,10 +56,7 @@ struct ScreenLock {
     Ref<AbstractBasePanel> panel;
 };
 
-// For a panel that comes up in mid-play: who is still tapping would hit its buttons unread.
-Task AwaitStillHands(AbstractBasePanel* panel);
-
-// A window with all that a game has to show, and from which level on. Its screen is a <Use> of MiniGames/Collection.
+// A window with all that a game has to show. Its screen is a <Use> of MiniGames/Collection.
 class CollectionPanelBase : public BasePanel {
 public:
     struct Entry {

@@ -4,7 +4,6 @@
 
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MiniGames/Panels/StaminaWindow.h"
-#include "MiniGames/Scene/Round.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Children.h"
@@ -38,49 +37,31 @@ void RewardItemElement::CountUp(float delay) {
 }
 
 void WinPanel::DeliverRewards(std::vector<RewardItem> rewards) {
-    Tell({.rewards = std::move(rewards)});
-}
-
-void WinPanel::Announce(Settlement settlement) {
-    Tell({.settlement = settlement});
+    auto* panel = Panels::Get<WinPanel>(PanelType::WinPanel);
+    if (panel && Panels::IsPresent(PanelType::WinPanel)) return panel->Show(rewards);
+    Application::Current().Service<Pending>().rewards = std::move(rewards);
 }
 
 void WinPanel::ClearPendingRewards() {
-    Application::Current().Service<News>() = {};
-}
-
-void WinPanel::Tell(News news) {
-    auto* panel = Panels::Get<WinPanel>(PanelType::WinPanel);
-    if (panel && Panels::IsPresent(PanelType::WinPanel)) return panel->Show(news);
-    Application::Current().Service<News>() = std::move(news);
+    Application::Current().Service<Pending>().rewards.clear();
 }
 
 void WinPanel::OnEnter() {
     PlayUISound("won");
-    Show(std::exchange(Application::Current().Service<News>(), {}));
+    DestroyChildren(*rewardContent);
+    previewItem->node.SetActive(false);
+    Show(std::exchange(Application::Current().Service<Pending>().rewards, {}));
 }
 
-void WinPanel::Show(const News& news) {
-    constexpr const char* Notices[] = {"干得漂亮！", "正在清点奖励…", "网络不稳，本局奖励稍后补发", "本局成绩未能记录"};
-    const auto& rewards = news.rewards;
-    DestroyChildren(*rewardContent);
-    notice->SetKey(Notices[static_cast<int>(news.settlement)]);
-    const bool hasFind = rewards.size() > 1;  // besides the coins
-    notice->node.SetActive(rewards.empty());
-    account->SetText(rewards.empty() && Round::Instance() ? Round::Instance()->HowItStands().account : "");
-    emblem->SetActive(!hasFind);
-    previewItem->node.SetActive(!rewards.empty());
-    for (Node* part : {&previewName->node, rewardContent.Get()}) part->SetActive(hasFind);
+void WinPanel::Show(const std::vector<RewardItem>& rewards) {
     if (rewards.empty()) return;
-
     auto best = std::ranges::find(rewards, SrFragmentItemCode, &RewardItem::itemCode);
     if (best != rewards.end() && best->icon.empty())
         Log::Warning("[WinPanel] 奖励含 SR 碎片（01201）但未解析到图标，预览位退回首个奖励。");
     if (best == rewards.end() || best->icon.empty()) best = rewards.begin();
-    previewItem->node.SetParent(hasFind ? *findPlace : *coinPlace);
+    previewItem->node.SetActive(true);
     previewItem->Show(*best);
     previewItem->CountUp(0);
-    previewName->SetText(EscapeMarkup(ItemCatalog::GetName(best->itemCode, "")));
     PopAnewFrom(previewItem->node, 0, 0.5f);
     float delay = 0;
     for (const RewardItem& reward : rewards) {

@@ -29,36 +29,29 @@ class WinPanel : public BasePanel {
 public:
     using RewardItem = MiniGames::RewardItem;
     static constexpr std::string_view SrFragmentItemCode = MainGame::ECGlobal::SrFragmentItemCode;
-    enum class Settlement { None, UnderWay, Overdue, Failed };
 
     static void DeliverRewards(std::vector<RewardItem> rewards);
-    static void Announce(Settlement settlement);  // why there are none yet
     static void ClearPendingRewards();
 
-    DESCRIBE(WinPanel, BasePanel, previewItem, previewName, findPlace, coinPlace, rewardItemPrefab, rewardContent,
-             emblem, notice, account, OnClickNext, OnClickBack, OnClickBackToMain)
+    DESCRIBE(WinPanel, BasePanel, previewItem, rewardItemPrefab, rewardContent, OnClickNext, OnClickBack,
+             OnClickBackToMain)
 
 protected:
     void OnEnter() override;
 
 private:
-    struct News {
+    struct Pending {
         std::vector<RewardItem> rewards;
-        Settlement settlement = Settlement::None;
     };
-    static void Tell(News news);
-    void Show(const News& news);
+    void Show(const std::vector<RewardItem>& rewards);
     void OnClickNext();
     void OnClickBack();
     void OnClickBackToMain() { ReturnHome(); }
     void NextLevel();
 
     Ref<RewardItemElement> previewItem;
-    Ref<Label> previewName, notice, account;
     TemplateRef rewardItemPrefab;
     Ref<Node> rewardContent;
-    // A find takes the emblem's place, and all rewards stand below it. Coins alone stand below the emblem.
-    Ref<Node> emblem, findPlace, coinPlace;
 };
 
 }  // namespace MiniGames

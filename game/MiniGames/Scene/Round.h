@@ -1,6 +1,5 @@
 #pragma once
 #include <functional>
-#include <string>
 
 #include "MiniGames/Scene/RoundClock.h"
 #include "core/Component.h"
@@ -46,14 +45,6 @@ public:
     void Revive(Loss what);
     void ReturnToStart();
     virtual bool IsItemAimed() const { return false; }  // then a tap on the board means another thing than a move
-    // For the panel at its end.
-    struct Standing {
-        float revivalGives = 30;           // seconds, or lives
-        int32_t revivalHolds = INT32_MAX;  // points: no more can be won until it ends
-        int32_t pointsMissing = 0;         // where a round is lost for these
-        std::string account = {};          // of a win that has no reward to show
-    };
-    virtual Standing HowItStands() const { return {}; }
 
     // What is still to be seen when the round is won: the win panel waits for it, and nobody can leave meanwhile. It is
     // for the one who shows it to set, the manager or a panel. It never waits for a pause to end.

@@ -74,7 +74,7 @@ public:
     std::vector<RewardItem> rewards;
     bool isPlayed = false;   // a round has begun in it
     bool isOverdue = false;  // the player has been told that his reward comes later
-    bool isShown = false;    // the win panel says how it stands
+    bool isShown = false;    // the win panel shows its rewards
 
 private:
     State state = State::Entering;

@@ -67,10 +67,10 @@ std::shared_ptr<Match> MatchService::NextAt(int32_t sceneId, const std::string& 
     return last;
 }
 
-const Match* MatchService::Ordered(int32_t sceneId) const {
+bool MatchService::IsOrdered(int32_t sceneId) const {
     const auto venue = venues.find(sceneId);
     const Match* last = venue == venues.end() ? nullptr : venue->second.last.get();
-    return last && !last->isPlayed && last->IsPlayable() ? last : nullptr;
+    return last && !last->isPlayed && last->IsPlayable();
 }
 
 Command<GameSceneEnterResultModel> MatchService::Open(const std::shared_ptr<Match>& match) {

@@ -17,7 +17,7 @@ public:
 
     // The match of the next round there: a new one, or the one that an earlier start has asked for and given up.
     std::shared_ptr<Match> NextAt(int32_t sceneId, const std::string& tag);
-    const Match* Ordered(int32_t sceneId) const;  // that one, if an earlier start has asked for it
+    bool IsOrdered(int32_t sceneId) const;  // an earlier start has asked for that one
     // Charges a match of NextAt, if that is still to do. The venue's last win decides its level: it waits for that, but
     // not for long. While the line is cut, it is refused without having been sent.
     Command<GameSceneEnterResultModel> Open(const std::shared_ptr<Match>& match);

@@ -67,31 +67,15 @@ Task MiniGameSessionController::FetchLevel() {
 }
 
 void MiniGameSessionController::WriteLevel(int32_t level) {
-    WriteNextLevel(level);
-    MiniGameLevelState::SetCurrentLevel(MiniGameLevelState::CurrentLevel());
-}
-
-void MiniGameSessionController::WriteNextLevel(int32_t level) {
-    level = std::clamp(level, 1, traits.highestLevel);
-    if (round) round->SetCurrentLevel(level);
-    MiniGameLevelState::SetNextLevel(level);
+    if (round) round->SetCurrentLevel(Playable(level));
+    MiniGameLevelState::SetCurrentLevel(Playable(level));
     MiniGameLevelState::SetKnown(true);
-}
-
-int32_t MiniGameSessionController::EnergyCost() const {
-    const SceneDataEntry* venue = SceneDataService::Current().TryGetBySceneId(sceneId);
-    return venue ? venue->energyCost : 0;
 }
 
 // ---- The match
 
-const Match* MiniGameSessionController::Ordered() const {
-    return match && match->IsPlayable() ? match.get() : MatchService::Current().Ordered(sceneId);
-}
-
-bool MiniGameSessionController::IsPaid() const {
-    const Match* next = Ordered();
-    return next && next->Now() == Match::State::Open;
+bool MiniGameSessionController::IsOrdered() const {
+    return (match && match->IsPlayable()) || MatchService::Current().IsOrdered(sceneId);
 }
 
 void MiniGameSessionController::OpenMatch(Delegate<void(bool)> then) {
@@ -133,7 +117,6 @@ void MiniGameSessionController::OnMatchCompleted() {
     if (!isOnline) return Log::Warning("[{}] 胜利结算时 hub 未就绪，跳过上报。", Tag());
     if (!match || match->Now() != Match::State::Open)
         return Log::Warning("[{}] 胜利结算时 matchId 为空，跳过上报。", Tag());
-    WinPanel::Announce(WinPanel::Settlement::UnderWay);
     MatchService::Current().End(match, MatchResult::Win);
 }
 
@@ -148,12 +131,11 @@ void MiniGameSessionController::OnFailConfirm() {
 void MiniGameSessionController::OnSettled(const Match& which) {
     if (which.sceneId != sceneId || which.Result() != MatchResult::Win) return;
     const bool isNewest = &which == match.get();
-    if (which.NextLevel() > 0 && (isNewest || !match)) WriteNextLevel(which.NextLevel());
-    if (!isNewest) return;
+    // The start card names it once a round has been paid for.
+    if (which.NextLevel() > 0 && (isNewest || !match) && round) round->SetCurrentLevel(Playable(which.NextLevel()));
+    if (!isNewest || which.Now() != Match::State::Settled) return;
     // Who has left the win panel already has a toast instead.
     match->isShown = round && round->CurrentPhase() == Round::Phase::Won;
-    if (which.Now() != Match::State::Settled)
-        return WinPanel::Announce(which.IsOwed() ? WinPanel::Settlement::Overdue : WinPanel::Settlement::Failed);
     if (match->isShown) WinPanel::DeliverRewards(which.rewards);
     FriendStoryPlayer& stories = FriendStoryPlayer::Current();
     if (stories.ContainsTrainingMaterial(which.rewards)) stories.TryPlayTrainingMaterialIntro();

@@ -43,10 +43,8 @@ public:
     // Makes sure that a match is open, and says whether one is: at once for the one that is being played. A match that
     // comes too late begins no round: the next start plays it.
     void OpenMatch(Delegate<void(bool)> then);
-    int32_t EnergyCost() const;
     // The next start plays a match that is open, or that was asked for without an answer: it is charged once at most.
-    bool IsOrdered() const { return Ordered() != nullptr; }
-    bool IsPaid() const;  // and the energy that the player sees has been charged for it
+    bool IsOrdered() const;
 
     DESCRIBE(MiniGameSessionController, Component)
 
@@ -60,11 +58,10 @@ private:
     void ResolveSceneIdAndFetchLevel();
     Task FetchLevel();
     void WriteLevel(int32_t level);
-    void WriteNextLevel(int32_t level);
+    int32_t Playable(int32_t level) const { return std::clamp(level, 1, traits.highestLevel); }
     void OnGameStartEnter();
     void OnMatchCompleted();
     void OnFailConfirm();
-    const Match* Ordered() const;
     Task AwaitMatch(Delegate<void(bool)> then);
     void OnSettled(const Match& which);
 

@@ -199,15 +199,6 @@ std::optional<MusicBlockSpawner::ScheduledBeat> MusicBlockSpawner::ScheduleBeat(
     return ScheduledBeat{beat, index, hitTime - contact->distance / BlockFallSpeed(), hitTime, x, contact->targetX};
 }
 
-int32_t MusicBlockSpawner::PointsUntil(float musicTime) const {
-    int32_t points = 0;
-    for (const ActiveBlock& block : activeBlocks)
-        if (block.due.hitTime > lastSongTime) points += TypeOf(block).Points(config);
-    for (const ScheduledBeat& due : beatSchedule)
-        if (due.hitTime < musicTime) points += kinds.at(due.beat.beatType).type.Points(config);
-    return points;
-}
-
 void MusicBlockSpawner::ResetForRevive() {
     for (ActiveBlock& block : activeBlocks) block.carriedFromPreviousRound = true;
     nextBeatSpawnIndex = 0;

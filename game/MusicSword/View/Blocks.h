@@ -69,8 +69,6 @@ public:
     void AdvanceShatters(float seconds);
     const std::vector<ActiveBlock>& ActiveBlocks() const { return activeBlocks; }  // in the order in which they came
     float GetBlockDistanceToBottom(const ActiveBlock& block) const;
-    // Of a song that begins again: what comes down until then, and what is above the sword now.
-    int32_t PointsUntil(float musicTime) const;
     const MusicBlockTypeSO& TypeOf(const ActiveBlock& block) const { return kinds.at(block.due.beat.beatType).type; }
     void ShatterBlock(size_t index);
     void RemoveBlock(size_t index);

@@ -1,4 +1,3 @@
-#include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "PianoTiles/View/PianoPanel.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -19,7 +18,6 @@ protected:
     }
     void OnEnter() override {
         if (!result) return;
-        Start(AwaitStillHands(this));
         const auto seconds = static_cast<int>(result->timeUsed);
         txtMode->SetKey(result->mode == GameMode::Endless ? "无尽模式" : "经典模式");
         txtScore->SetText(std::to_string(result->score));
