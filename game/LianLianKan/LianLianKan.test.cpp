@@ -169,11 +169,5 @@ TEST_F(DinerRound, APairIsSeenToVanishAlsoOnASlowPhone) {
     EXPECT_LT(scale, 0.5f);
 }
 
-TEST_F(DinerRound, TheCollectionNeitherLocksNorCountsWhatIsServed) {
-    LeaveRound(stage);
-    stage.Tap("图鉴").See("CollectionPanel");
-    EXPECT_FALSE(stage.Has("CollectionPanel/lock") || stage.Has("CollectionPanel/collected"));
-}
-
 }  // namespace
 }  // namespace LianLianKan

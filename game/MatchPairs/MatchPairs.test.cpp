@@ -187,12 +187,5 @@ TEST_F(LibraryRound, CardsChangePlacesOnLateLevelsAndARestartInMidSwapDealsTheSa
         EXPECT_EQ(card->node.Layout().position, TheGame().ActiveBoard()->PlaceOf(static_cast<size_t>(card->index)));
 }
 
-TEST_F(LibraryRound, TheCollectionNeitherLocksNorCountsWhatIsDealt) {
-    Begin(1);
-    LeaveRound(stage);
-    stage.Tap("图鉴").See("CollectionPanel");
-    EXPECT_FALSE(stage.Has("CollectionPanel/lock") || stage.Has("CollectionPanel/collected"));
-}
-
 }  // namespace
 }  // namespace MatchPairs

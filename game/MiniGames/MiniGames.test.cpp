@@ -62,7 +62,7 @@ constexpr const char* Scene = R"(<Node>
   </MiniGamePanelBase>
   <CollectionPanelBase name="CollectionPanel" active="false" anchor="fill">
     <Use screen="MiniGames/Collection"/>
-    <entries><item title="金币" icon="icons/coin" level="5"/><item title="金币" icon="icons/coin" level="6"/></entries>
+    <entries><item title="金币" icon="icons/coin"/></entries>
   </CollectionPanelBase>
   <Game with="GameSessionController"/>
 </Node>)";
@@ -138,12 +138,8 @@ TEST_F(Venue, OnACutLineHisLevelIsUnknownAndNotTheFirst) {
     stage.server.Refuse("/game/scene/{id}/progress", "", {.status = 503, .times = 100'000});
     GoToVenue(stage, Cafe);
     EXPECT_EQ(stage["StartPanel/level"].Text(), "第--关");
-    stage.Tap("图鉴").See("CollectionPanel/waiting");
-    EXPECT_FALSE(stage.Has("CollectionPanel/lock") || stage.Has("CollectionPanel/collected"));
     stage.server.ForgetTroubles();
-    EXPECT_EQ(stage.See("CollectionPanel/collected", 20).Text(), "已收集 1/2");
-    EXPECT_FALSE(stage.Has("CollectionPanel/waiting"));
-    EXPECT_EQ(stage.Tap("CollectionPanel/close").See("StartPanel/level").Text(), "第5关");
+    stage.See("第5关", 20);
 }
 
 TEST_F(Venue, HasADoorOfItsOwn) {

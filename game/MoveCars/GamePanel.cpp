@@ -58,7 +58,7 @@ protected:
     std::vector<Entry> Entries() const override {
         std::vector<Entry> all;
         if (const auto skins = skinSystem.Get())
-            for (const SkinInfo& skin : skins->skinInfos) all.push_back({skin.icon, skin.title, skin.UnlockAtLevel});
+            for (const SkinInfo& skin : skins->skinInfos) all.push_back({skin.icon, skin.title});
         return all;
     }
 

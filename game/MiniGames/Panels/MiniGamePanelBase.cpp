@@ -76,43 +76,13 @@ CollectionPanelBase::CollectionPanelBase() {
 }
 
 void CollectionPanelBase::OnStart() {
-    if (auto* board = node.InSubtree<Board>(); board && board->CloseButton())
-        board->CloseButton()->clicked.Add({this, &BasePanel::ClosePage});
-}
-
-void CollectionPanelBase::OnEnter() {
-    shown.Open(*this, &CollectionPanelBase::Render, {MiniGameLevelState::CurrentLevelChanged()});
-}
-
-void CollectionPanelBase::Render() {
-    Node *grid = node.FindDeep("content"), *count = node.FindDeep("collected");
-    if (!grid || !count) return;
-    DestroyChildren(*grid);
+    node.InSubtree<Board>()->CloseButton()->clicked.Add({this, &BasePanel::ClosePage});
     const TemplateRef card = Application::Current().Service<Templates>().Screen("MiniGames/CollectionCard");
-    const std::vector<Entry> all = Entries();
-    const bool dependsOnLevel = std::ranges::any_of(all, [](const Entry& entry) { return entry.level > 1; });
-    const bool waits = dependsOnLevel && !MiniGameLevelState::IsKnown();
-    node.FindDeep("waiting")->SetActive(waits);
-    grid->SetActive(!waits);
-    int found = 0;
-    for (const Entry& entry : all) {
-        const bool isFound = entry.level <= MiniGameLevelState::CurrentLevel();
-        found += isFound;
-        Node& made = card->Instantiate(*grid);
-        Image& picture = *made.Find("picture")->Get<Image>();
-        picture.SetSprite(entry.icon);
-        if (!isFound) picture.SetColor(Color::Hex(0x2F2E4D, 40));
-        made.Find("lock")->SetActive(!isFound);
-        made.Find("title")->Get<Label>()->SetText(isFound ? GetText(entry.title)
-                                                          : Fill(GetText("第{0}关解锁"), entry.level));
+    for (const Entry& entry : Entries()) {
+        Node& made = card->Instantiate(*node.FindDeep("content"));
+        made.Find("picture")->Get<Image>()->SetSprite(entry.icon);
+        made.Find("title")->Get<Label>()->SetKey(entry.title);
     }
-    count->Get<Label>()->SetText(Fill(GetText("已收集 {0}/{1}"), found, all.size()));
-    count->SetActive(dependsOnLevel && !waits);  // else all is there
-    // As tall as its rows of three; from the fourth on they are scrolled.
-    constexpr float Margins = 200, RowHeight = 324, Tallest = 1290;
-    const auto rows = static_cast<float>((all.size() + 2) / 3);
-    if (auto* board = node.InSubtree<Board>())
-        board->node.SetSize({board->node.Size().x, std::min(Margins + rows * RowHeight, Tallest)});
 }
 
 REGISTER(MiniGamePanelBase, CollectionPanelBase)

@@ -2,7 +2,6 @@
 #include <string>
 #include <vector>
 
-#include "MainGame/Core/ShownData.h"
 #include "MiniGames/Items/ItemButtons.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -61,8 +60,7 @@ class CollectionPanelBase : public BasePanel {
 public:
     struct Entry {
         std::string icon, title;
-        int32_t level = 1;
-        DESCRIBE(Entry, Record, icon, title, level)
+        DESCRIBE(Entry, Record, icon, title)
     };
     CollectionPanelBase();
     UILayerType Layer() const override { return UILayerType::Window; }
@@ -72,13 +70,9 @@ public:
 protected:
     virtual std::vector<Entry> Entries() const { return entries; }  // unless overridden, those of its screen file
     void OnStart() override;
-    void OnEnter() override;
 
 private:
-    void Render();
-
     std::vector<Entry> entries;
-    ShownData shown;
 };
 
 }  // namespace MiniGames
