@@ -15,15 +15,7 @@ MiniGameLevelState& MiniGameLevelState::Own() {
 }
 
 void MiniGameLevelState::SetCurrentLevel(int32_t level) {
-    level = std::max(level, 1);
-    if (Own().level == level && Own().played == level) return;
-    Own().level = Own().played = level;
-    Own().changed();
-}
-
-void MiniGameLevelState::SetNextLevel(int32_t level) {
-    level = std::max(level, 1);
-    if (Changes(Own().level, level)) Own().changed();
+    if (Changes(Own().level, std::max(level, 1))) Own().changed();
 }
 
 void MiniGameLevelState::SetKnown(bool known) {

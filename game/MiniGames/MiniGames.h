@@ -22,16 +22,14 @@ inline constexpr const char* ReviveLife = "MiniGameReviveLife";    // go on with
 class MiniGameLevelState {
 public:
     static int32_t CurrentLevel() { return Own().level; }
-    static int32_t PlayedLevel() { return Own().played; }  // of the board that is on the screen
-    static void SetCurrentLevel(int32_t level);            // both; at least 1
-    static void SetNextLevel(int32_t level);               // after a win, whose board may still be playing its end
+    static void SetCurrentLevel(int32_t level);      // at least 1
     static bool IsKnown() { return Own().isKnown; }  // false while the server has yet to tell it: nobody names a level
     static void SetKnown(bool known);
     static Event<>& CurrentLevelChanged() { return Own().changed; }  // or whether it is known
 
 private:
     static MiniGameLevelState& Own();
-    int32_t level = 1, played = 1;
+    int32_t level = 1;
     bool isKnown = true;
     Event<> changed;
 };

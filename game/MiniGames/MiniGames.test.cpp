@@ -128,10 +128,13 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     Win(stage, [&] { TheGame().Win(); });
     stage.Picture("win").Run(8);  // the level that was asked for first comes last
     EXPECT_EQ(stage["WinPanel/preview"].As<RewardItemElement>().ItemCode(), "01201");
-    EXPECT_EQ(stage.Tap("WinPanel/close").See("StartPanel/level").Text(), "第6关");
-    EXPECT_EQ(TheGame().played, std::vector{5});
     EXPECT_EQ(Energy(), 23);
     EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
+    EXPECT_EQ(stage["GamePanel/level"].Text(), "第5关") << "that of the board which he still sees";
+    stage.Tap("WinPanel/close").See("StartPanel");
+    StartRound(stage);
+    EXPECT_EQ(stage["GamePanel/level"].Text(), "第6关");
+    EXPECT_EQ(TheGame().played, (std::vector{5, 6}));
 }
 
 TEST_F(Venue, OnACutLineHisLevelIsUnknownAndNotTheFirst) {
@@ -253,7 +256,6 @@ TEST_F(Venue, AWinOnACutLineArrivesBeforeTheNextRoundIsAskedFor) {
     stage.SeeToast("上一局的奖励已到账", 30).Run(20);
     EXPECT_EQ(Results(), "5win ");
     EXPECT_EQ(Energy(), 23) << "nothing is taken without a tap";
-    EXPECT_EQ(stage["StartPanel/level"].Text(), "第6关");
     stage.Tap("start").Gone("StartPanel");
     EXPECT_EQ(TheGame().played, (std::vector{5, 6}));
     EXPECT_EQ(Results(), "5win 6 ");

@@ -13,7 +13,7 @@ public:
     void Refresh();
     void SetLevel(int32_t level) { MiniGameLevelState::SetCurrentLevel(level); }
     void RefreshLocalization() override { Refresh(); }
-    DESCRIBE(MiniGameLevelView, Component, levelText, isAboveBoard)
+    DESCRIBE(MiniGameLevelView, Component, levelText)
 
 protected:
     void OnEnabled() override;
@@ -21,7 +21,6 @@ protected:
 
 private:
     Ref<Label> levelText;
-    bool isAboveBoard = false;  // it keeps the level of a board that is won
 };
 
 void MiniGameLevelView::OnEnabled() {
@@ -34,8 +33,8 @@ void MiniGameLevelView::OnDisabled() {
 }
 
 void MiniGameLevelView::Refresh() {
-    const int32_t level = isAboveBoard ? MiniGameLevelState::PlayedLevel() : MiniGameLevelState::CurrentLevel();
-    const std::string text = Fill(GetText("第{0}关"), MiniGameLevelState::IsKnown() ? std::to_string(level) : "--");
+    const std::string level = MiniGameLevelState::IsKnown() ? std::to_string(MiniGameLevelState::CurrentLevel()) : "--";
+    const std::string text = Fill(GetText("第{0}关"), level);
     if (Label* label = levelText ? levelText.Get() : node.Get<Label>())
         label->SetText(text);
     else if (auto* plate = node.Get<Control>())

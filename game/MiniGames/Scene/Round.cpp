@@ -95,7 +95,6 @@ void Round::ReturnToStart() {
 void Round::Win() {
     if (!IsPlaying()) return;
     SetPhase(Phase::Won);
-    MiniGameLevelState::SetNextLevel(level);
     Won();
     Start(ShowWin());
 }
