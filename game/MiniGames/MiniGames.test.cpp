@@ -570,11 +570,8 @@ TEST_F(Venue, WithoutEnergyHeTopsUpAndGoesOn) {
     Start();
     Win(stage, [&] { TheGame().Win(); });
     stage.Tap("WinPanel/next").See("StaminaWindow");
-    const auto winBoardAlpha = [&] { return stage["WinPanel/board"].As<CanvasGroup>().Alpha(); };
     stage.Picture("stamina");
-    EXPECT_EQ(winBoardAlpha(), 0) << "one awning at a time";
     stage.Tap("StaminaWindow/close").Gone("StaminaWindow");
-    EXPECT_EQ(winBoardAlpha(), 1);
     stage.Tap("WinPanel/next").Tap("watch");
     WatchFilm(stage);
     stage.SeeToast("领取成功").Gone("StaminaWindow").Gone("WinPanel");
@@ -615,9 +612,6 @@ TEST_F(Venue, WithoutEnergyOrVideosATicketRestartsTheLostRound) {
     stage.Tap("FailPanel/restart").Tap("watch").See("maxTip");
     stage.Gone("maxTip", 1.5).Tap("useTicket").SeeToast("使用成功").Gone("StaminaWindow").Gone("FailPanel");
     EXPECT_EQ(Results(), "5fail 5 ");
-    TheGame().Lose(Round::Loss::Time);
-    stage.Settle();
-    EXPECT_EQ(stage["FailPanel/board"].As<CanvasGroup>().Alpha(), 1);
 }
 
 TEST_F(Venue, ADoubleTapUsesOneTicket) {

@@ -2,7 +2,6 @@
 
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Energy/EnergyService.h"
-#include "MiniGames/Scene/Venue.h"
 #include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
 #include "ReZazerove/Tools/LogWords.h"
@@ -14,21 +13,11 @@
 #include "core/Now.h"
 #include "core/formats/Format.h"
 #include "ui/Motion.h"
-#include "ui/widgets/Pieces.h"
 
 namespace MiniGames {
 
 static std::string Describe(const std::string& source, const Delegate<void()>& continuation) {
     return fmt::format("source={}, 自动续行={}", OrEmptyMark(source), continuation ? "是" : "否");
-}
-
-// The board of a round's window that is open beside `window`.
-static CanvasGroup* FindOtherBoard(const AbstractBasePanel& window) {
-    for (const std::string& key : UIManager::Instance()->GetActiveWindowKeys())
-        if (const AbstractBasePanel* other = Panels::Get(key); other && other != &window)
-            if (const auto* board = other->node.InSubtree<Board>(); board && board->node.Get<VenueLook>())
-                return board->node.Get<CanvasGroup>();
-    return nullptr;
 }
 
 bool MiniGameEnergyGuard::TryPass(const std::string& context, Delegate<void()> onResolvedAfterTopUp) {
@@ -72,14 +61,6 @@ void StaminaWindow::OnEnter() {
 void StaminaWindow::OnExit() {
     param = {};
     ResetMaxTip();
-}
-
-// It takes the place of the win or fail panel for a while, so that there is one awning and one close button.
-void StaminaWindow::OnPanelVisibilityChanged(bool isShow) {
-    constexpr float FadeSeconds = 0.15f;
-    BasePanel::OnPanelVisibilityChanged(isShow);
-    if (isShow) coveredBoard = FindOtherBoard(*this);
-    if (coveredBoard) FadeTo(*coveredBoard, isShow ? 0 : 1, FadeSeconds);
 }
 
 void StaminaWindow::OnUpdate() {

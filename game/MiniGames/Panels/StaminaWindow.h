@@ -37,7 +37,6 @@ protected:
     void OnEnter() override;
     void OnExit() override;
     void OnUpdate() override;
-    void OnPanelVisibilityChanged(bool isShow) override;
 
 private:
     bool IsShowing() const { return Panels::IsPresent(PanelKey()); }
@@ -68,7 +67,6 @@ private:
     std::optional<EnergyView> view;
     LabelCountdown recover;
     Tween maxTip;
-    Ref<CanvasGroup> coveredBoard;  // of the window from which it was opened
     bool claimInProgress = false, ticketInProgress = false, hasGotMore = false, settleRequestedOnZero = false;
     double ticketUsedAt = -1;  // unscaled time
 };
