@@ -13,8 +13,7 @@ class GetClientWindow : public BasePanel, public IPanelContext<GetClientWindowCo
 public:
     void SetContext(const GetClientWindowContext& value) override { context = value; }
 
-    DESCRIBE(GetClientWindow, BasePanel, titleText, identityText, descriptionText, character, backgroundImage,
-             raritySprites)
+    DESCRIBE(GetClientWindow, BasePanel, titleText, identityText, character, backgroundImage, raritySprites)
 
 protected:
     void OnEnter() override;
@@ -27,7 +26,6 @@ private:
 
     Ref<Label> titleText;
     Ref<Plate> identityText;
-    Ref<Label> descriptionText;
     Ref<FriendBaseItem> character;  // with the name, the window and the tag
     Ref<Image> backgroundImage;
     ConfigLink<RaritySpriteSets> raritySprites;
@@ -66,7 +64,6 @@ void GetClientWindow::BuildView() {
                                                                  : GetText("获得朋友"));
     identityText->SetText(GetText(CharacterIdentityExtensions::GetDisplayName(identity)));
     identityText->node.SetActive(rarity != CharacterClass::SR);
-    descriptionText->SetKey(npc ? npc->description : "");
     const RaritySpriteSet art = FriendBaseItem::GetRaritySet(raritySprites.Get().get(), rarity);
     if (!art.background.empty()) backgroundImage->SetSprite(art.background);
     ShowCharacter(code, npc);

@@ -105,7 +105,6 @@ void MyTeamPanel::BuildView() {
                              .status = status,
                              .npcConfig = npc,
                              .isUnlocked = true});
-    text_description->SetKey(npc ? npc->description : "");
     HideScene();
     if (status == RelationStatus::Friend && npc && npc->scenePrefabReference.HasValidKey())
         Start(SetScene());

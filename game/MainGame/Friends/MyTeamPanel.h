@@ -41,10 +41,10 @@ public:
     std::optional<std::string> TryGetAcquisitionActionAnchorId(int64_t relationId) const;
     std::optional<std::string> TryGetDispatchActionAnchorId() const;  // calling him home, or else sending him out
 
-    DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_description, text_affection,
-             text_affectionLabel, img_affectionProgress, text_team, text_influenceNum, text_iqNum, text_eqNum,
-             text_aqNum, giftButton, btnAttack, btnUpgrade, whereabouts, storyRedDot, messageRedDot, OnGiftClicked,
-             OnAttackClicked, OnUpgradeClicked, OnMessageClicked, OnStoryClicked, OnDispatchClicked)
+    DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_affection, text_affectionLabel,
+             img_affectionProgress, text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum, giftButton,
+             btnAttack, btnUpgrade, whereabouts, storyRedDot, messageRedDot, OnGiftClicked, OnAttackClicked,
+             OnUpgradeClicked, OnMessageClicked, OnStoryClicked, OnDispatchClicked)
 
 protected:
     void OnStart() override;
@@ -84,7 +84,7 @@ private:
     Ref<Node> sceneSlot;  // a friend at home
     Ref<Node> stage;      // anybody else, before the town
     Ref<Node> hearts;     // fly after a gift
-    Ref<Label> text_description, text_affection, text_affectionLabel;
+    Ref<Label> text_affection, text_affectionLabel;
     Ref<ProgressBar> img_affectionProgress;
     Ref<Label> text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum;
     Ref<Button> giftButton, btnAttack, btnUpgrade;

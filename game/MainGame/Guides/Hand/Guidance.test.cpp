@@ -176,10 +176,6 @@ TEST(GuidanceHint, HidesNoFactsAndStaysAtItsHandWhereThereIsRoom) {
     stage.Tap("friendsTab").Tap("toggle_client").Tap("FriendsClientsWindow/林纯伊").See("btn_gift");
     const Box hint = pointAt("myTeam.gift", "从这里送礼物");
     EXPECT_LT(away(hint), 300) << "it stands between the facts, not above them";
-    auto& description = *stage["description"].node.Get<Label>();
-    const Box lines = ScreenBox(description.node);
-    const float height = lines.Size().y * description.Measure(description.node.Size().x).y / description.node.Size().y;
-    EXPECT_TRUE(hint.Intersection(Box::Around(lines.Centre(), {lines.Size().x, height})).Empty());
     for (const char* told : {"img_affectionProgress", "facts/plate", "IQNum", "EQNum", "AQNum"})
         EXPECT_TRUE(hint.Intersection(ScreenBox(stage[told].node)).Empty()) << told;
 }
