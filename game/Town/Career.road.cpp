@@ -185,7 +185,8 @@ private:
     }
 
     void Chat() {
-        player.Tap("MainMessageWindow/林小满").Tap("Selection_1").See("MainMessageWindow/done");
+        player.Tap("MainMessageWindow/林小满").See("Selection_1");
+        FriendSteps::Answer(player, "Selection_1");
         Show("chat");
     }
 

@@ -11,7 +11,7 @@
 namespace MainGame {
 namespace {
 
-using FriendSteps::OnServer;
+using FriendSteps::Answer, FriendSteps::OnServer;
 
 const std::string ChatPath = "/game/friend/{relationId}/chat";
 
@@ -33,7 +33,7 @@ TEST(FriendsChat, AFailureBringsBackItsOwnQuestionOnly) {
     const std::string own = stage.See("Selection_1/txt_content").Text();
     stage.SeeToast("回答失败，请重试");
     EXPECT_EQ(stage["Selection_1/txt_content"].Text(), own);
-    stage.Tap("Selection_1").See("done");
+    Answer(stage, "Selection_1");
     EXPECT_EQ(OnServer(stage, "zsf", "position"), 1);
     EXPECT_EQ(OnServer(stage, "ltc", "position"), 0);
 
@@ -61,11 +61,10 @@ TEST(FriendsChat, ThePlayersWordsStandThereOnceTheServerHasThem) {
     stage.server.Delay(ChatPath, 3s);
     stage.Tap("Selection_1").Run(1);
     EXPECT_EQ(Bubbles(stage), before);
-    EXPECT_FALSE(stage.Has("typing")) << "he has read nothing yet";
-    stage.See("typing");
-    EXPECT_TRUE(stage.Has("bubbles/" + words));
+    stage.See("bubbles/" + words);
     EXPECT_EQ(Bubbles(stage), before + 1);
-    stage.See("done");
+    EXPECT_FALSE(stage.Has("Selection_1"));
+    stage.Run(1.2);
     EXPECT_EQ(Bubbles(stage), before + 2);
 }
 
@@ -74,11 +73,10 @@ TEST(FriendsChat, NoRingStandsEmptyBesideANewBubble) {
     stage.LogInAs(Returning).Open("MainMessageWindow").Tap("雷天成").See("Selection_1");
     const size_t before = Bubbles(stage);
     stage.TapNow("Selection_1");
-    for (int framesAfter = 0; framesAfter < 5; framesAfter += stage.Has("done"), stage.Frame()) {
+    for (int framesAfter = 0; framesAfter < 5; framesAfter += Bubbles(stage) == before + 2, stage.Frame()) {
         const Node& ring = *stage["bubbles"].node.Children().back()->FindDeep("speaker");
         ASSERT_TRUE(ring.Scale().x == 0 || ring.Get<Portrait>()->Face()->node.Active());
     }
-    EXPECT_EQ(Bubbles(stage), before + 2);
 }
 
 TEST(FriendsChat, TwoAreAnsweredSideBySide) {
@@ -91,8 +89,9 @@ TEST(FriendsChat, TwoAreAnsweredSideBySide) {
     }
     stage.Tap("雷天成").See("sending");
     EXPECT_FALSE(stage.Has("Selection_1"));
-    stage.See("done");
-    stage.Tap("btn_back").Tap("高远").See("done");
+    const auto isOver = [&] { return Bubbles(stage) == 3; };
+    stage.Await("his reply", isOver);
+    stage.Tap("btn_back").Tap("高远").Await("the other reply", isOver);
     EXPECT_EQ(stage.server.Requests(ChatPath), 2);
 }
 
@@ -127,7 +126,7 @@ TEST(FriendsChat, TheReplyComesAlsoBehindAClosedWindow) {
     stage.server.Delay(ChatPath, 2s);
     stage.Open("MainMessageWindow", relationId).Tap("Selection_1").Tap("btn_back").Gone("MainMessageWindow").Run(3.2);
     EXPECT_FALSE(stage.Has("FavorabilityChangeWindow"));
-    stage.Open("MainMessageWindow", relationId).See("done");
+    stage.Open("MainMessageWindow", relationId).Run(1);
     EXPECT_EQ(Bubbles(stage), 3u);
 }
 
@@ -144,7 +143,7 @@ TEST(FriendsQuiz, BeginsAnewAfterACloseAndSharesItsAnswersWithTheChat) {
               fmt::format("雷天成\n好感度 {:+}", OnServer(stage, "ltc", "metric") - 45));
     stage.Tap("btn_next").Tap("btn_done").Run(1);
 
-    stage.Open("MainMessageWindow").Tap("雷天成").See("done");
+    stage.Open("MainMessageWindow").Tap("雷天成").Run(1);
     EXPECT_EQ(Bubbles(stage), 3u);
     stage.Tap("btn_back").Tap("高远").See("Selection_1");
 }

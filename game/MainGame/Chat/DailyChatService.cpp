@@ -73,7 +73,6 @@ void DailyChatService::RefreshPlayerConfig() {
 
 void DailyChatService::Forget() {
     taskWatch.End();
-    replying.clear();
     for (const ConversationViewData* conversation : GetConversations()) SetRedDot(conversation->relationId, 0);
     inbox.SetPlayerConfig(nullptr);
     inbox.Clear();
@@ -202,9 +201,7 @@ Task DailyChatService::DelayedReply(int32_t relationId, std::string reply, Frien
                                     Delegate<void(const FriendChatResult&)> onReplyShown) {
     // Begun before the answer's gain is told, which may set off a story.
     const Attention::Turn turn = Attention::Current().Seize("a reply on its way", Attention::Lets::PopUps);
-    replying.insert(relationId);
     if (!reply.empty()) co_await Seconds(ReplyDelaySeconds, Clock::Scaled);
-    replying.erase(relationId);
     inbox.AppendReply(relationId, reply);
     onReplyShown(result);
 }

@@ -1,6 +1,4 @@
 #pragma once
-#include <set>
-
 #include "MainGame/Chat/ChatTaskWatch.h"
 #include "MainGame/Chat/DailyChatInbox.h"
 #include "MainGame/Core/AuthorityFetch.h"
@@ -38,7 +36,6 @@ public:
     Command<FriendChatResult> Chat(int32_t relationId, int32_t topicId, const ChatChoiceModel& choice,
                                    Delegate<void(const FriendChatResult&)> onReplyShown = {});
     CommandSlots answers{*this};  // on their way, by relation
-    bool IsReplying(int32_t relationId) const { return replying.contains(relationId); }
 
 private:
     void Forget() override;
@@ -64,8 +61,7 @@ private:
 
     DataCache state;
     AuthorityFetch refresh;
-    std::set<int32_t> replying;  // whose reply is about to show
-    int32_t answersGiven = 0;    // topics that were asked for before the latest one are out of date
+    int32_t answersGiven = 0;  // topics that were asked for before the latest one are out of date
     ChatTaskWatch taskWatch{[this] { return Start(PullChatTopics()); }};
 };
 

@@ -182,15 +182,12 @@ void MainMessageWindow::FillSeasonList(const ConversationViewData& conversation)
 
 // Choices that show already stay, or a finger on one of them would lose it.
 void MainMessageWindow::ShowChoicesFor(const ConversationViewData& conversation) {
-    const DailyChatService& chats = DailyChatService::Current();
-    const bool isSending = chats.answers.IsBusy(std::to_string(conversation.relationId));
-    const bool isReplying = chats.IsReplying(conversation.relationId), isOpen = conversation.HasOpenQuestion();
+    const bool isSending = DailyChatService::Current().answers.IsBusy(std::to_string(conversation.relationId));
+    const bool isOpen = conversation.HasOpenQuestion();
     const int32_t topicId = isOpen && !isSending ? conversation.pendingChat->topicId : 0;
     const std::string text =
         topicId && !conversation.pendingChat->choices.empty() ? conversation.pendingChat->choices[0].choiceText : "";
     sendingSign->SetActive(isSending);
-    typingNote->SetActive(isReplying);
-    doneNote->SetActive(!isSending && !isReplying && !isOpen);
     if (isSending || !isOpen) {
         ChatChoiceItem::Withdraw(*choicesParent);
     } else if (topicId != offeredTopicId || text != offeredText || !choicesParent->Active()) {

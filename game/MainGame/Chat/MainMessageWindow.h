@@ -68,8 +68,8 @@ private:
 class MainMessageWindow : public BasePanel {
 public:
     DESCRIBE(MainMessageWindow, BasePanel, totalMessageRoot, totalContent, face, seasonRoot, sessionNameText,
-             seasonScroll, seasonContent, seasonOtherPrefab, seasonSelfPrefab, sendingSign, typingNote, doneNote,
-             choicesParent, selectionTemplate, OnBackClicked)
+             seasonScroll, seasonContent, seasonOtherPrefab, seasonSelfPrefab, sendingSign, choicesParent,
+             selectionTemplate, OnBackClicked)
 
 protected:
     void OnEnter() override;
@@ -97,7 +97,7 @@ private:
     Ref<ScrollView> seasonScroll;
     Ref<Node> seasonContent;
     TemplateRef seasonOtherPrefab, seasonSelfPrefab;
-    Ref<Node> sendingSign, typingNote, doneNote;  // in place of the choices
+    Ref<Node> sendingSign;  // in place of the choices
     Ref<Node> choicesParent;
     TemplateRef selectionTemplate;
 

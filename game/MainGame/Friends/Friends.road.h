@@ -45,9 +45,17 @@ inline void CheckMetric(Player& player, const std::string& code) {
                       "the metric");
 }
 
+// Until the friend has replied.
+inline void Answer(Player& player, const std::string& choice) {
+    const auto lines = [&] { return player["bubbles"].node.Children().size(); };
+    const size_t before = lines();
+    player.Tap(choice).Await("the reply", [&] { return lines() == before + 2; });
+}
+
 inline void ChatOnce(Player& player, const std::string& code) {
     player.Tap("btn_message").See("Selection_1");
-    player.Picture("chat").Tap("Selection_1").See("MainMessageWindow/done");
+    player.Picture("chat");
+    Answer(player, "Selection_1");
     player.Run(0.5);
     player.Picture("reply");
     player.CheckEqual(OnServer(player, code, "position"), 1, "the answer");
