@@ -27,7 +27,6 @@ struct FriendScreenEvents {
     static FriendScreenEvents& Current() { return Application::Current().Service<FriendScreenEvents>(); }
 
     Event<const GetClientWindowContext&> WindowClosed;  // the reveal has left
-    Event<int32_t> OnGiftSent;                          // to this relation
     Event<int32_t> OnZoneSet;                           // the server has accepted this relation's zone
     Event<int32_t, int32_t> OnChallengeSucceeded;       // a relation, and the status it was promoted to
 };

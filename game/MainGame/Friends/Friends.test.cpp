@@ -100,16 +100,13 @@ TEST(FriendsGift, IsGivenOnceWhateverBecomesOfItsAnswer) {
     Arrange(stage, Returning, "ltc", 0, 0, 10);
     stage.LogInAs(Returning);
     OpenDetail(stage, "ltc");
-    std::string promise;
     const auto openGifts = [&] {
         stage.Tap("btn_gift").Await("the preview", [&] {
             return stage.Has("target") && stage["Button +"].Interactable();
         });
-        promise = stage["forecast"].Text();
     };
     const auto expectGiven = [&](int count) {
         stage.See("FavorabilityChangeWindow");
-        if (stage.Has("forecast")) EXPECT_EQ(stage["forecast"].Text(), promise);  // not the same gift once more
         stage.Gone("GiftPanel").Gone("FavorabilityChangeWindow");
         EXPECT_EQ(stage.Owned("02101"), 8 - count);
         FriendSteps::CheckMetric(stage, "ltc");
@@ -239,11 +236,10 @@ TEST(FriendsDetail, NobodyIsSentAwayWhileTheListOfDispatchesIsMissing) {
     stage.server.Refuse("/game/friend/dispatch/active", "", {.times = 100});
     stage.LogInAs(Rich);
     OpenDetail(stage, "ltc");
-    stage.See("正在打听去向…");
+    stage.Run(6);
     EXPECT_FALSE(stage.Has("btn_dispatch"));
     stage.server.ForgetTroubles();
     stage.See("btn_dispatch");
-    EXPECT_FALSE(stage.Has("statusObject"));
 }
 
 // ---- Areas, and the reveal

@@ -15,7 +15,6 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Children.h"
 #include "core/formats/Format.h"
-#include "ui/widgets/Bars.h"
 
 namespace MainGame {
 namespace {
@@ -32,9 +31,26 @@ void ShowGift(RarityItemElement& cell, const InventoryItemModel& gift) {
 }
 
 void ShowGain(const FriendViewData& receiver, const SendGiftResult& gift) {
-    FriendScreenEvents::Current().OnGiftSent(receiver.relationId);
     LoadQueued(PanelType::FavorabilityChangeWindow,
                FavorabilityChangeParam{receiver.displayName, gift.metricField, gift.appliedDelta});
+}
+
+void LogLimit(const InventoryItemModel& gift, const FriendViewData& relation, int32_t perItemDelta,
+              const GiftLimit& limit) {
+    const bool isFriend = relation.status == RelationStatus::Friend;
+    Log::Info(Format(
+        "[GiftPanel][上限] itemCode={0} owned={1} friendId={2} status={3} metricField={4} metricValue={5} "
+        "perItemDelta={6} | isFriend={7} isLjh={8} cap={9} capCount={10} | finalMax=min({1}, {10})={11}",
+        gift.itemCode, gift.quantity, relation.friendId, relation.status, GainField, relation.CurrentMetricValue(),
+        perItemDelta, isFriend, isFriend && relation.IsLinJiaHui(), limit.cap, limit.capCount, limit.finalMax));
+}
+
+void LogPreview(const FriendGiftPreviewModel& terms) {
+    Log::Info(
+        "[GiftPanel][preview] 成功: metricField={} metricValue={} perItemDelta={} maxSendableCount={} ownedQuantity={} "
+        "sendableCount={}",
+        terms.metricField, terms.metricValue, terms.perItemDelta, terms.maxSendableCount, terms.ownedQuantity,
+        terms.sendableCount);
 }
 
 }  // namespace
@@ -121,8 +137,6 @@ void GiftPanel::ReleaseActiveItems() {
 
 void GiftPanel::OnListItemClicked(const InventoryItemModel& gift) {
     selectedItemCode = gift.itemCode;
-    for (Node* cell : itemContent->Children())
-        cell->Find("chosen")->SetActive(cell->Get<RarityItemElement>()->ItemCode() == gift.itemCode);
     ShowGift(*target, gift);
     target->node.SetActive(true);
 
@@ -134,17 +148,18 @@ void GiftPanel::OnListItemClicked(const InventoryItemModel& gift) {
 
 void GiftPanel::ApplyLocalLimit(const InventoryItemModel& gift) {
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    perItemDelta = relation ? GiftLimit::TryParsePerItemDelta(gift.effectValue).value_or(0) : 0;
+    const int32_t perItemDelta = GiftLimit::TryParsePerItemDelta(gift.effectValue).value_or(0);
+    dataInvalid = !relation || perItemDelta == 0;
     if (!relation)
         Log::Error("[GiftPanel][上限] 数据异常：FriendDataCache 未命中 relationId={}，禁止赠送 itemCode={}", relationId,
                    gift.itemCode);
-    else if (perItemDelta == 0)
+    else if (dataInvalid)
         Log::Error("[GiftPanel][上限] 数据异常：itemCode={} effectValue 未包含 {} 正整数键，禁止赠送", gift.itemCode,
                    GainField);
-    if (perItemDelta == 0) return BindQuantityRange(0);
+    if (dataInvalid) return BindQuantityRange(0);
 
     const GiftLimit limit = GiftLimit::Of(*relation, perItemDelta, gift.quantity);
-    LogLimit(gift, *relation, limit);
+    LogLimit(gift, *relation, perItemDelta, limit);
     BindQuantityRange(limit.finalMax);
 }
 
@@ -162,7 +177,6 @@ Task GiftPanel::FetchPreviewLimit() {
     }
     const FriendGiftPreviewModel& terms = *answer.data;
     LogPreview(terms);
-    if (terms.perItemDelta > 0) perItemDelta = terms.perItemDelta;
     const int32_t sendable = std::max(0, terms.sendableCount);
     if (sendable >= finalMax) co_return ShowState();
     Log::Info("[GiftPanel][preview] 后端更严: finalMax 收紧为 {}（sendableCount={}，本地原值={}）", sendable,
@@ -192,33 +206,21 @@ void GiftPanel::ShowState() {
     quantityText->SetText(Format("{0}/{1}", selectedQuantity, finalMax));
     checking->SetActive(previewPending && !FriendDataService::Current().gifts.IsBusy());
     sendButton->SetInteractable(selectedQuantity > 0 && !previewPending);
-    ShowForecast();
-}
-
-// What the chosen gifts will do, or why they cannot be given.
-void GiftPanel::ShowForecast() {
-    const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    if (!relation || perItemDelta == 0) return forecastText->SetKey("数据异常，禁止赠送");
-    const std::string metricLabel = GetText(relation->CurrentMetricLabel());
-    const int32_t now = relation->CurrentMetricValue();
-    const int64_t then = std::min<int64_t>(now + int64_t{perItemDelta} * selectedQuantity, relation->metricMax);
-    metricBar->SetValue(relation->NormalizedMetric());
-    forecastBar->SetValue(static_cast<float>(then) / static_cast<float>(relation->metricMax), 0.2f);
-    forecastText->SetText(finalMax > 0
-                              ? Fill("{0} {1} → {2}", metricLabel, now, then)
-                              : Fill(GetText("{{metricLabel}}已达上限无法赠送"), {{"metricLabel", metricLabel}}));
 }
 
 // ---- Giving
 
-// A locked panel has no quantity, and says why in place of the forecast.
 void GiftPanel::OnSendClicked() {
     if (selectedItemCode.empty()) return Toast("请先选择礼物");
+    if (previewPending) return;
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-    if (previewPending || selectedQuantity < 1 || !relation) return;
+    if (dataInvalid || !relation) return Toast("数据异常，禁止赠送");
+    if (finalMax < 1)
+        return Toast(Fill(GetText("{{metricLabel}}已达上限无法赠送"), {{"metricLabel", GetText("好感度")}}));
+    if (selectedQuantity < 1) return;
     const auto gift = FriendDataService::Current().SendGift(relationId, selectedItemCode, selectedQuantity);
     gift.truth.Then(this, [this, receiver = relationId](const RequestResult<SendGiftResult>& sent) {
-        if (sent) return OnGiven(receiver);  // the panel goes, and would promise the same gift once more
+        if (sent) return OnGiven(receiver);
         Log::Warning("[GiftPanel] 送礼失败: {}", sent.errorMessage);
         ShowState();
     });
@@ -230,25 +232,6 @@ void GiftPanel::OnSendClicked() {
 void GiftPanel::OnGiven(int32_t receiver) {
     if (!Panels::IsPresent(PanelKey())) return;
     relationId == receiver ? ClosePage() : OnEnter();  // somebody else's turn already, from a bag that has changed
-}
-
-// ---- For the trace
-
-void GiftPanel::LogLimit(const InventoryItemModel& gift, const FriendViewData& relation, const GiftLimit& limit) const {
-    const bool isFriend = relation.status == RelationStatus::Friend;
-    Log::Info(Format(
-        "[GiftPanel][上限] itemCode={0} owned={1} friendId={2} status={3} metricField={4} metricValue={5} "
-        "perItemDelta={6} | isFriend={7} isLjh={8} cap={9} capCount={10} | finalMax=min({1}, {10})={11}",
-        gift.itemCode, gift.quantity, relation.friendId, relation.status, GainField, relation.CurrentMetricValue(),
-        perItemDelta, isFriend, isFriend && relation.IsLinJiaHui(), limit.cap, limit.capCount, limit.finalMax));
-}
-
-void GiftPanel::LogPreview(const FriendGiftPreviewModel& terms) {
-    Log::Info(
-        "[GiftPanel][preview] 成功: metricField={} metricValue={} perItemDelta={} maxSendableCount={} ownedQuantity={} "
-        "sendableCount={}",
-        terms.metricField, terms.metricValue, terms.perItemDelta, terms.maxSendableCount, terms.ownedQuantity,
-        terms.sendableCount);
 }
 
 REGISTER(GiftPanel)

@@ -11,7 +11,6 @@
 namespace engine {
 class Button;
 class Label;
-class ProgressBar;
 class Slider;
 }  // namespace engine
 
@@ -35,9 +34,8 @@ struct GiftLimit {
 // Gives gifts from the bag to the relation of its PanelRelationParam.
 class GiftPanel : public BasePanel {
 public:
-    DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, forecastText,
-             metricBar, forecastBar, plusButton, minusButton, quantitySlider, quantityText, sendButton, checking,
-             OnSendClicked)
+    DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, plusButton,
+             minusButton, quantitySlider, quantityText, sendButton, checking, OnSendClicked)
 
     static std::vector<InventoryItemModel> GiftsInBag();
     const std::string& ChosenGift() const { return selectedItemCode; }  // its code; none while they load
@@ -57,22 +55,16 @@ private:
     void BindQuantityRange(int32_t most);  // 0 locks the panel
     void SetQuantity(int32_t quantity);
     void ShowState();
-    void ShowForecast();
 
     void OnSendClicked();
     void OnGiven(int32_t receiver);
-
-    // For the trace.
-    void LogLimit(const InventoryItemModel& gift, const FriendViewData& relation, const GiftLimit& limit) const;
-    static void LogPreview(const FriendGiftPreviewModel& terms);
 
     TemplateRef itemPrefab;
     Ref<Node> itemContent;
     Ref<RarityItemElement> target;
     Ref<ListFace> face;
     Ref<Node> refreshing;  // where the face has its sign
-    Ref<Label> friendNameText, forecastText;
-    Ref<ProgressBar> metricBar, forecastBar;
+    Ref<Label> friendNameText;
     Ref<Button> plusButton, minusButton;
     Ref<Slider> quantitySlider;
     Ref<Label> quantityText;
@@ -81,10 +73,10 @@ private:
 
     int32_t relationId = 0;
     std::string selectedItemCode;
-    int32_t perItemDelta = 0;  // 0: the relation or the gift cannot be made sense of
     int32_t selectedQuantity = 0, finalMax = 0;
     TaskHandle preview;
     bool previewPending = false;
+    bool dataInvalid = false;  // the relation or the gift cannot be made sense of
 };
 
 }  // namespace MainGame

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "MainGame/Chat/DailyChatService.h"
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
@@ -21,7 +20,6 @@
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Bars.h"
-#include "ui/widgets/Particles.h"
 
 namespace MainGame {
 namespace {
@@ -56,7 +54,6 @@ void MyTeamPanel::OnStart() {
     GuideItemAnchorUtility::EnsureAnchor(&btnAttack->node, PromoteAnchorId);
     GuideItemAnchorUtility::EnsureAnchor(&btnUpgrade->node, UpgradeAnchorId);
     whereabouts->claimed.Add({this, &MyTeamPanel::Render});
-    FriendScreenEvents::Current().OnGiftSent.Add({this, &MyTeamPanel::HandleGiftSent});
     FriendScreenEvents::Current().OnChallengeSucceeded.Add({this, &MyTeamPanel::HandleChallengeSucceeded});
     if (context.CharacterCode.empty())
         Log::Warning("[MyTeamPanel] OnStart 时上下文为空，未渲染。请通过 Load(context) 传入角色数据。");
@@ -137,20 +134,6 @@ void MyTeamPanel::HideScene() {
     stage->SetActive(false);
 }
 
-void MyTeamPanel::HandleGiftSent(int32_t relationId) {
-    if (Running() && relationId == context.RelationId) Start(Rejoice());
-}
-
-// The sheet of the gifts leaves first, or he would have laughed behind it.
-Task MyTeamPanel::Rejoice() {
-    co_await Until([] {
-        const AbstractBasePanel* gifts = Panels::Get(PanelType::GiftPanel);
-        return !gifts || !gifts->node.ActiveInTree();
-    });
-    PlayParticles(*hearts);
-    PlayGesture(currentSceneInstance ? currentSceneInstance.Get() : characterDisplay->SkeletalInstance(), "开心");
-}
-
 // ---- The figures and the buttons
 
 void MyTeamPanel::Render() {
@@ -183,7 +166,6 @@ void MyTeamPanel::RefreshRedDots() {
     if (context.CharacterCode.empty()) return;
     StoryPendingService::Current().RefreshRedDots(context.CharacterCode);
     storyRedDot->SetNodeKey(RedDotNodeKeys::StoryOf(context.CharacterCode));
-    messageRedDot->SetNodeKey(DailyChatService::RedDotPath(context.RelationId));
 }
 
 // ---- Taps

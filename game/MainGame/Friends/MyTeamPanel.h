@@ -41,10 +41,10 @@ public:
     std::optional<std::string> TryGetAcquisitionActionAnchorId(int64_t relationId) const;
     std::optional<std::string> TryGetDispatchActionAnchorId() const;  // calling him home, or else sending him out
 
-    DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, hearts, text_affection, text_affectionLabel,
+    DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, text_affection, text_affectionLabel,
              img_affectionProgress, text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum, giftButton,
-             btnAttack, btnUpgrade, whereabouts, storyRedDot, messageRedDot, OnGiftClicked, OnAttackClicked,
-             OnUpgradeClicked, OnMessageClicked, OnStoryClicked, OnDispatchClicked)
+             btnAttack, btnUpgrade, whereabouts, storyRedDot, OnGiftClicked, OnAttackClicked, OnUpgradeClicked,
+             OnMessageClicked, OnStoryClicked, OnDispatchClicked)
 
 protected:
     void OnStart() override;
@@ -59,8 +59,6 @@ private:
     Task SetScene();
     void ShowFigure(int32_t status);
     void HideScene();
-    void HandleGiftSent(int32_t relationId);
-    Task Rejoice();
 
     // ---- The figures and the buttons
     void Render();
@@ -83,12 +81,11 @@ private:
     Ref<FriendBaseItem> characterDisplay;
     Ref<Node> sceneSlot;  // a friend at home
     Ref<Node> stage;      // anybody else, before the town
-    Ref<Node> hearts;     // fly after a gift
     Ref<Label> text_affection, text_affectionLabel;
     Ref<ProgressBar> img_affectionProgress;
     Ref<Label> text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum;
     Ref<Button> giftButton, btnAttack, btnUpgrade;
-    Ref<RedDotComponent> storyRedDot, messageRedDot;
+    Ref<RedDotComponent> storyRedDot;
     Ref<Whereabouts> whereabouts;
 
     MyTeamPanelContext context;

@@ -15,7 +15,6 @@ void Whereabouts::OnBuilt() {
 void Whereabouts::Follow(int32_t whose) {
     StopTasks();
     relationId = whose;
-    isDispatchUnknown = false;
     statusRefresh = Start(RefreshDispatchState());
 }
 
@@ -31,12 +30,12 @@ Task Whereabouts::RefreshDispatchState() {
     DispatchDataService& dispatches = DispatchDataService::Current();
     TrainingDataService::Current().EnsureFriendSlotsLoaded();
     for (;;) {
-        isDispatchUnknown = !co_await dispatches.AwaitAuthoritative(true);
+        const bool isKnown = co_await dispatches.AwaitAuthoritative(true);
         Show();
         const ActiveDispatchModel* away = dispatches.TryGetActiveDispatch(relationId);
         const bool isOverdue =
             away && away->status != DispatchDataService::ReadyToClaim && dispatches.GetRemainingSeconds(away) < 1;
-        if (!isDispatchUnknown && !isOverdue) co_return;
+        if (isKnown && !isOverdue) co_return;
         co_await Seconds(RetrySeconds, Clock::Real);
         dispatches.RefreshFromServer();
     }
@@ -67,8 +66,6 @@ void Whereabouts::Show() {
         statusObject->Show("派遣中", DispatchDataService::GetRemainingSeconds(away));
     else if (training && !away)
         statusObject->Show("培训中", TrainingDataCache::GetFriendSlotRemainingSeconds(training));
-    else if (isMember && !isKnown && isDispatchUnknown)
-        statusObject->Show("正在打听去向…");
     else
         statusObject->Hide();
 }

@@ -34,9 +34,8 @@ private:
 
     int32_t relationId = 0;
     TaskHandle statusRefresh;
-    bool isDispatchUnknown = false;  // the list of dispatches could not be had
-    std::string activeDispatchId;    // what the claim button collects
-    std::string claimedDispatchId;   // the list may still have it
+    std::string activeDispatchId;   // what the claim button collects
+    std::string claimedDispatchId;  // the list may still have it
 };
 
 }  // namespace MainGame
