@@ -89,7 +89,6 @@ void FriendBaseItem::ShowLocked(bool isLocked) {
     if (auto* grayscale = node.Get<GreyOut>()) grayscale->SetAmount(isLocked ? 1 : 0);
     if (auto* button = node.Get<Button>()) button->SetInteractable(!isLocked);
     if (fallbackImage) fallbackImage->SetColor(isLocked ? Color::Hex(0x000000) : Color::Hex(0xFFFFFF));
-    if (lockedMark) lockedMark->SetActive(isLocked);
 }
 
 void FriendBaseItem::Reset() {
@@ -121,7 +120,9 @@ void FriendDetailItem::ShowProgress(float share) {
 
 void FriendSimpleItem::Setup(const FriendViewData& data) {
     FriendBaseItem::Setup(data);
-    SetNpc(data.friendId, CharacterAssetType::Avatar, data.status);
+    // An avatar has a disc behind it, which would hide the silhouette.
+    SetNpc(data.friendId, data.isUnlocked ? CharacterAssetType::Avatar : CharacterAssetType::HalfLengthPhoto,
+           data.status);
 }
 
 // ---- Away

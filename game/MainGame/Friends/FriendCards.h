@@ -50,7 +50,7 @@ public:
     static RaritySpriteSet GetRaritySet(const RaritySpriteSets* sets, CharacterClass rarity);
 
     DESCRIBE(FriendBaseItem, CharacterDisplay, backgroundImage, frameImage, progressBar, rarityRoot, raritySprites,
-             customerBadge, lockedMark, SuppressGuideAnchor)
+             customerBadge, SuppressGuideAnchor)
 
 protected:
     void OnBuilt() override;
@@ -68,7 +68,7 @@ private:
     Ref<Image> backgroundImage, frameImage;
     Ref<Node> rarityRoot;  // with a child for each rarity, by its name
     ConfigLink<RaritySpriteSets> raritySprites;
-    Ref<Node> customerBadge, lockedMark;
+    Ref<Node> customerBadge;
     FriendViewData currentData;
 };
 
