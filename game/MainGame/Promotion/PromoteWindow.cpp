@@ -25,7 +25,7 @@ public:
 
     DESCRIBE(PromoteWindow, BasePanel, maxLevelRoot, belowMaxLevelRoot, iconNow, iconNext, txtNow, txtNext, maxLevel,
              itemDNum, itemClass, itemExam, dNumLabelText, btnSubmit, starIcons, finishSprite, unfinishedSprite,
-             starsNow, starsNext, OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
+             OnSubmitClicked, OnGoDNumClicked, OnGoClassClicked, OnGoExamClicked)
 
 protected:
     void OnEnter() override {
@@ -39,7 +39,7 @@ private:
     void RenderEmpty();
     void RenderRequirements(const StarPromotionProgressModel& progress);
     void ApplyBranch(bool isMaxLevel);
-    void ApplyRank(Image& icon, Label& name, Control& stars, int starLevel);
+    void ApplyRank(Image& icon, Control& name, int starLevel);
     static constexpr float Unknown = 0.3f;  // how faint a badge is that may be another one
     struct Requirement {
         bool finished = false, goInteractable = !finished;
@@ -54,13 +54,13 @@ private:
 
     Ref<Node> maxLevelRoot, belowMaxLevelRoot;
     Ref<Image> iconNow, iconNext;
-    Ref<Label> txtNow, txtNext, dNumLabelText;
+    Ref<Control> txtNow, txtNext;
+    Ref<Label> dNumLabelText;
     int maxLevel = 9;  // stars count from 0
     PromoteItemBinding itemDNum, itemClass, itemExam;
     Ref<Button> btnSubmit;
     std::vector<std::string> starIcons;  // by star
     std::string finishSprite, unfinishedSprite;
-    Ref<Control> starsNow, starsNext;
     ShownData shown;
 };
 
@@ -73,9 +73,9 @@ void PromoteWindow::Render() {
     if (!progress) return RenderEmpty();
     const int current = progress->currentStar, wanted = std::max(current + 1, progress->targetStar);
     const bool isMaxLevel = progress->isMaxStar || current >= std::max(maxLevel - 1, 0);
-    ApplyRank(*iconNow, *txtNow, *starsNow, current);
+    ApplyRank(*iconNow, *txtNow, current);
     const int next = wanted > RankLevelConfig::Current().MaxLevel() ? current : wanted;
-    ApplyRank(*iconNext, *txtNext, *starsNext, next);
+    ApplyRank(*iconNext, *txtNext, next);
     ApplyBranch(isMaxLevel);
     btnSubmit->SetInteractable(!isMaxLevel && progress->canPromote);
     if (!isMaxLevel) RenderRequirements(*progress);
@@ -93,10 +93,10 @@ void PromoteWindow::RenderRequirements(const StarPromotionProgressModel& progres
 }
 
 void PromoteWindow::RenderEmpty() {
-    ApplyRank(*iconNow, *txtNow, *starsNow, 0);
-    ApplyRank(*iconNext, *txtNext, *starsNext, 1);
+    ApplyRank(*iconNow, *txtNow, 0);
+    ApplyRank(*iconNext, *txtNext, 1);
     ApplyBranch(false);
-    for (const Ref<Control>& stars : {starsNow, starsNext}) stars->SetText("--");
+    for (const Ref<Control>& name : {txtNow, txtNext}) name->SetText("--");
     for (const Ref<Image>& icon : {iconNow, iconNext}) icon->SetAlpha(Unknown);
     for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
     ApplyItem(itemDNum, {});
@@ -111,15 +111,12 @@ void PromoteWindow::ApplyBranch(bool isMaxLevel) {
     iconNext->node.Parent()->SetActive(!isMaxLevel);
 }
 
-void PromoteWindow::ApplyRank(Image& icon, Label& name, Control& stars, int starLevel) {
+// The titles of the ranks go by D, so a star has none.
+void PromoteWindow::ApplyRank(Image& icon, Control& name, int starLevel) {
     if (!starIcons.empty())
         icon.SetSprite(starIcons[std::min(static_cast<size_t>(std::max(starLevel, 0)), starIcons.size() - 1)]);
-    const RankLevelConfig& ranks = RankLevelConfig::Current();
-    const std::string key = ranks.GetTitleKey(std::clamp(starLevel, 0, ranks.MaxLevel()));
-    const bool hasTitle = !key.starts_with("rank.level");
-    name.SetText(hasTitle ? GetText(key) : Fill(GetText("{{level}}级"), {{"level", starLevel}}));
-    stars.SetText(std::to_string(starLevel));
     icon.SetAlpha(1);
+    name.SetText(Fill(GetText("{{level}}级"), {{"level", starLevel}}));
 }
 
 void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requirement) {

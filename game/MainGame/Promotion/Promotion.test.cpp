@@ -375,11 +375,10 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     };
     stage.server.Refuse("/game/star/promotion/progress", "", {.status = 503, .times = 100});
     EXPECT_EQ(reopen([](auto&) {}), "goD goClass ");
-    EXPECT_EQ(stage["starsNow"].Text() + stage["starsNext"].Text(), "----") << "nobody knows his star";
+    EXPECT_EQ(stage["txtNow"].Text() + stage["txtNext"].Text(), "----") << "nobody knows his star";
     stage.server.ForgetTroubles();
     EXPECT_EQ(reopen([](auto& rich) { rich.starTrainings = 1; }), "goD goClass ");
-    EXPECT_EQ(stage["starsNow"].Text() + stage["starsNext"].Text(), "34");
-    EXPECT_FALSE(stage.Has("txtNow") || stage.Has("txtNext")) << "his title goes by his D, and is another one";
+    EXPECT_EQ(stage["txtNow"].Text() + stage["txtNext"].Text(), "3级4级");
     EXPECT_EQ(stage["classValue"].Text(), "1/6");
     stage.Tap("goD").See("TeamPanel");
     stage.Open(PanelType::MePanel).Tap("btn_晋升").Tap("goD").Gone("MePanel");
@@ -404,7 +403,7 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.server.Delay("/game/star/promotion/progress", 5s);
     stage.Tap("btn_submit").SeeToast("晋升成功");
     EXPECT_FALSE(stage["btn_submit"].Interactable()) << "the next star's conditions are still on their way";
-    stage.See("starsNow/4");
+    stage.See("txtNow/4级");
 
     EXPECT_EQ(reopen([](auto& rich) { --rich.starLevel, EarnNextStar(rich); }), "btn_submit ");
     stage.Tap("PromoteWindow/close").Gone("PromoteWindow").Skip(31s);
@@ -416,7 +415,7 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.server.Cut("/game/star/promote");
     const int star = stage.Account()["starLevel"].To<int>().value_or(0);
     stage.Tap("btn_submit").SeeToast("晋升成功");
-    stage.Await("the new star", [&] { return stage["starsNow"].Text() == std::to_string(star + 1); });
+    stage.Await("the new star", [&] { return stage["txtNow"].Text() == fmt::format("{}级", star + 1); });
     EXPECT_EQ(stage.Account()["starLevel"].To<int>(), star + 1);
 
     reopen([](auto& rich) { rich.starLevel = 1; });

@@ -109,9 +109,9 @@ inline void TakeNextStar(Player& player) {
     const int before = star();
     player.Tap("townTab").Tap("promote").Await(
         "all three ticks", [&] { return player.Has("btn_submit") && player["btn_submit"].Interactable(); });
-    const std::string next = player["starsNext"].Text();
+    const std::string next = player["txtNext"].Text();
     player.Picture("star").Tap("btn_submit").SeeToast("晋升成功");
-    player.Await("the new rank", [&] { return player.Has("starsNow") && player["starsNow"].Text() == next; });
+    player.Await("the new rank", [&] { return player.Has("txtNow") && player["txtNow"].Text() == next; });
     player.Picture("promoted").CheckEqual(star(), before + 1, "the star");
     player.Tap("PromoteWindow/close").Gone("PromoteWindow");
 }
