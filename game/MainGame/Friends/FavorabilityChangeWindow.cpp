@@ -3,9 +3,6 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
-#include "ui/Canvas.h"
-#include "ui/Motion.h"
 
 namespace MainGame {
 
@@ -23,10 +20,8 @@ void FavorabilityChangeWindow::OnEnter() {
     if (const auto change = GetParameter<FavorabilityChangeParam>(); !change.FriendName.empty()) {
         txt->SetText(Format(GetText("{0} {1}{2}"), change.FriendName, FormatMetricField(change.MetricField),
                             FormatDelta(change.Delta)));
-        heart->SetAmount(change.Delta < 0 ? 1 : 0);
         PlayUISound(change.Delta < 0 ? "refuse" : "success");
     }
-    PopFrom(heart->node, 0.2f, 0.5f);
     StopTasks();
     Start(CloseLater());
 }

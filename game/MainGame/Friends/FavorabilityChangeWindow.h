@@ -23,7 +23,7 @@ public:
     static std::string FormatMetricField(std::string_view field);  // in the player's language
     static std::string FormatDelta(int32_t delta);                 // "+0", "-2"
 
-    DESCRIBE(FavorabilityChangeWindow, BasePanel, autoCloseDelay, txt, heart)
+    DESCRIBE(FavorabilityChangeWindow, BasePanel, autoCloseDelay, txt)
 
 protected:
     void OnEnter() override;
@@ -33,7 +33,6 @@ private:
 
     float autoCloseDelay = 1.5f;
     Ref<Label> txt;
-    Ref<GreyOut> heart;  // colourless after a loss
 };
 
 }  // namespace MainGame
