@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "MainGame/Common/GuideItemAnchorUtility.h"
-#include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Telling.h"
@@ -78,11 +77,8 @@ void ChoiceDownlineAreaWindow::OnExit() {
 }
 
 void ChoiceDownlineAreaWindow::RefreshFigures() {
-    const FriendDataCache& roster = FriendDataCache::Current();
     ShowArea(RelationZone::Left, *txt_leftDNum, *txt_leftFriendNum);
     ShowArea(RelationZone::Right, *txt_rightDNum, *txt_rightFriendNum);
-    const FriendViewData* relation = roster.TryGet(context->RelationId);
-    customer->SetNpc(relation ? relation->friendId : "");
 }
 
 // ---- Those whom the story places

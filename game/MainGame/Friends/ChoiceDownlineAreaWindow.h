@@ -13,8 +13,6 @@ class Toggle;
 
 namespace MainGame {
 
-class CharacterDisplay;
-
 struct ChoiceDownlineAreaWindowContext {
     int32_t RelationId = 0;
 };
@@ -37,7 +35,7 @@ public:
     void SetContext(const ChoiceDownlineAreaWindowContext& value) override { context = value; }
 
     DESCRIBE(ChoiceDownlineAreaWindow, BasePanel, toggleLeft, toggleRight, confirmButton, txt_leftDNum, txt_rightDNum,
-             txt_leftFriendNum, txt_rightFriendNum, customer, OnConfirmClicked)
+             txt_leftFriendNum, txt_rightFriendNum, OnConfirmClicked)
 
 protected:
     void OnStart() override;
@@ -54,7 +52,6 @@ private:
     Ref<Toggle> toggleLeft, toggleRight;
     Ref<Button> confirmButton;
     Ref<Label> txt_leftDNum, txt_rightDNum, txt_leftFriendNum, txt_rightFriendNum;
-    Ref<CharacterDisplay> customer;
 
     std::optional<ChoiceDownlineAreaWindowContext> context;
     ShownData shown;

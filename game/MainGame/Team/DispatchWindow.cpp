@@ -26,7 +26,7 @@ REGISTER(DispatchWindow)
 void DispatchWindow::OnEnter() {
     relationId = GetParameter<PanelRelationParam>().RelationId;
     img_city->SetEnabled(false);  // until its map has come
-    shown.Open(*this, &DispatchWindow::ShowMember, {FriendDataCache::Current()});
+    shown.Open(*this, &DispatchWindow::CloseIfHeLeft, {FriendDataCache::Current()});
     SignalBus::Subscribe(this, &DispatchWindow::OnDispatchStateChanged);
     DispatchDataService::Current().RefreshIfStale();
     ShowCache();
@@ -44,11 +44,9 @@ void DispatchWindow::OnExit() {
 }
 
 // Weakness may take him from the team while the window is open.
-void DispatchWindow::ShowMember() {
+void DispatchWindow::CloseIfHeLeft() {
     const FriendViewData* member = FriendDataCache::Current().TryGet(relationId);
-    if (member && member->status != RelationStatus::Downline) return ClosePage();
-    traveller->node.SetActive(member != nullptr);
-    if (member) traveller->SetNpc(member->friendId, CharacterAssetType::Avatar, member->status);
+    if (member && member->status != RelationStatus::Downline) ClosePage();
 }
 
 // ---- Following the cache

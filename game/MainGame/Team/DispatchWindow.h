@@ -13,7 +13,6 @@
 
 namespace MainGame {
 
-class CharacterDisplay;
 struct DispatchStateChangedSignal;
 
 struct CityMapEntry {
@@ -26,9 +25,8 @@ struct CityMapEntry {
 // what the dispatch cache holds; its commands go on when it is closed.
 class DispatchWindow : public BasePanel {
 public:
-    DESCRIBE(DispatchWindow, BasePanel, btn_go, txt_title, txt_address, txt_desc, img_city, traveller, lastTime,
-             txt_time, progressBar, progressNodes, txt_rewardsTitle, rewardContent, rewardCell, cityMaps,
-             OnActionClicked)
+    DESCRIBE(DispatchWindow, BasePanel, btn_go, txt_title, txt_address, txt_desc, img_city, lastTime, txt_time,
+             progressBar, progressNodes, txt_rewardsTitle, rewardContent, rewardCell, cityMaps, OnActionClicked)
 
 protected:
     void OnEnter() override;
@@ -39,7 +37,7 @@ private:
     // Unknown: the list has not come, so nobody may be sent.
     enum class DispatchState { Idle, Dispatching, ReadyToClaim, Unknown };
 
-    void ShowMember();
+    void CloseIfHeLeft();
     void OnDispatchStateChanged(const DispatchStateChangedSignal& signal);
     void RequestRefresh();
     Task RefreshRoutine();
@@ -61,7 +59,6 @@ private:
     Ref<Button> btn_go;
     Ref<Label> txt_title, txt_address, txt_desc, txt_time;
     Ref<Image> img_city;
-    Ref<CharacterDisplay> traveller;
     Ref<ProgressBar> progressBar;
     std::vector<Ref<Node>> progressNodes;
     Ref<Node> lastTime, txt_rewardsTitle, rewardContent;
