@@ -65,11 +65,7 @@ inline void ChatOnce(Player& player, const std::string& code) {
 
 // Back to the list.
 inline void ReadOpenStory(Player& player) {
-    while (!player.Has("StoryReviewPanel/end")) {
-        player.Await("a choice or the end", [&] { return player.Has("choice") || player.Has("StoryReviewPanel/end"); });
-        if (player.Has("choice")) player.Tap("choice");
-    }
-    player.Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
+    player.ReadTranscript().Tap("StoryReviewPanel/close").Gone("StoryReviewPanel");
 }
 
 // The one that waits in the character's list.
