@@ -1,6 +1,5 @@
 #include "MainGame/Story/Playback/StoryPortraits.h"
 
-#include "MainGame/Common/Effects/WaveBubble.h"
 #include "MainGame/Common/People/FallbackAssetProvider.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "core/Log.h"
@@ -107,9 +106,6 @@ Task StoryPortraits::Bring(Ref<Image> slot, Wish wish) {
 void StoryPortraits::ShowOnly(const Image* speaking) {
     for (const Ref<Image>& slot : {portraitImage_self, portraitImage_other})
         slot->node.SetActive(slot.Get() == speaking);
-    // Who is no bust, but a horse of the carousel, never stands still.
-    const bool isBust = !speaking || speaking->Shown()->name.starts_with("people/");
-    if (auto* rocking = node.Get<WaveBubble>()) rocking->SetEnabled(!isBust);
     if (speaking) Hop(speaking->node);
 }
 
