@@ -18,8 +18,9 @@ inline constexpr std::string_view LocalizationOffTag = "localization:off";
 struct StorySpeakerDefinition {
     static constexpr const char *SourceManual = "manual", *SourceImported = "imported";
     std::string id, displayName, source = SourceManual, sourceAssetGuid;
+    std::string plate = "ui/plate/sky-shade";                     // what the name stands on
     bool IsImported() const { return source == SourceImported; }  // from a character catalogue
-    DESCRIBE(StorySpeakerDefinition, Record, id, displayName, source, sourceAssetGuid)
+    DESCRIBE(StorySpeakerDefinition, Record, id, displayName, source, sourceAssetGuid, plate)
 };
 
 struct StoryBackgroundDefinition {

@@ -174,8 +174,7 @@ int StoryDialogPanel::WriteText(const std::string& text, bool isContinue) {
 
 void StoryDialogPanel::ShowSpeakerName(const StorySpeaker& speaker) {
     const std::string name = speaker.Name();
-    speakerNameText->node.SetActive(!name.empty());
-    speakerNameText->SetText(name);
+    speaker.Label(*speakerNameText, name);
     LogSpeaker(speaker, name);
 }
 

@@ -184,9 +184,7 @@ void StoryReviewPanel::PresentLine(const StorySpeaker& speaker, const std::strin
     Label& dialogue = *lastRow->Find("DialogueContent")->Get<Label>();
     const int from = dialogue.CharacterCount();
     dialogue.SetText((appends ? dialogue.text + "\n" : "") + ResolveStoryText(text));
-    Plate& name = *lastRow->Find("Speaker")->Get<Plate>();
-    name.node.SetActive(!speaker.tag.empty());
-    name.SetText(NameOf(speaker));
+    speaker.Label(*lastRow->Find("Speaker")->Get<Plate>(), NameOf(speaker));
     if (!appends && speaker.tag.empty()) dialogue.SetColor(narrationColor);
     if (!appends) lastRow->SetActive(false);
     if (!pendingLines.empty() && pendingLines.back().Dialogue == &dialogue) return;

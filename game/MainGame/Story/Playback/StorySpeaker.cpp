@@ -1,10 +1,12 @@
 #include "MainGame/Story/Playback/StorySpeaker.h"
 
 #include "MainGame/Profile/UserDataService.h"
+#include "ReZazerove/Story/StorySystemSettingsSO.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
+#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 
@@ -36,6 +38,14 @@ std::string StorySpeaker::Name() const {
     if (std::string nickname = Nickname(); !nickname.empty()) return nickname;
     if (character && !character->nameKey.empty()) return GetText(character->nameKey);
     return id.empty() ? "" : GetText(Art() ? Art()->DisplayName() : id);
+}
+
+void StorySpeaker::Label(Plate& plate, const std::string& name) const {
+    const auto settings = StorySystemSettingsSO::OrDefaults();
+    const StorySpeakerDefinition* known = settings->TryGet(tag);
+    plate.node.SetActive(!name.empty());
+    plate.SetSprites(known ? known->plate : StorySpeakerDefinition().plate);
+    plate.SetText(name);
 }
 
 std::string ResolveStoryText(std::string text) {

@@ -4,6 +4,10 @@
 #include "MainGame/Common/People/CharacterAssetLoader.h"
 #include "MainGame/Story/Playback/StoryLineRules.h"
 
+namespace engine {
+class Plate;
+}
+
 namespace MainGame {
 
 // Who says a line. In narration, nobody.
@@ -20,6 +24,7 @@ struct StorySpeaker {
     const CharacterArt* Art() const;
     std::string Nickname() const;  // as markup; empty for all but the player
     std::string Name() const;      // the nickname, else the catalog's name or the id, translated
+    void Label(Plate& plate, const std::string& name) const;  // in the speaker's colour; hidden without a name
 };
 
 // A line or a choice as it is shown: the player's nickname filled in, and no carriage returns.
