@@ -15,8 +15,8 @@ namespace FindNiuniu {
 // The screen of a round. It hands the player's wishes to the manager, and shows and sounds what comes of them.
 class GamePanel : public BasePanel {
 public:
-    DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, showFace, txtFound, txtNotice, howTo,
-             btnHint, sparks, OnClickPause, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
+    DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, txtNotice, btnHint, sparks,
+             OnClickPause, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
 
 protected:
     void OnStart() override {
@@ -66,7 +66,6 @@ private:
     void ShowNotice(const std::string& message) {
         txtNotice->SetText(message);
         txtNotice->node.SetActive(!message.empty());
-        howTo->SetActive(message.empty());
     }
 
     void RefreshAll() {
@@ -80,9 +79,6 @@ private:
         if (!manager->IsPlaying()) txtTime->ResetStyle();  // this zero is no alarm
         txtLife->SetText(Fill(GetText("生命 {0}"), manager->LifeLeft()));
         txtHints->SetText(Fill(GetText("显示 {0}"), manager->HintLeft()));
-        showFace->SetAlpha(manager->HintLeft() > 0 ? 1 : 0.5f);  // a tap still says why
-        const auto board = manager->Board();
-        txtFound->SetText(board ? Format("{0}/{1}", board->FoundCowCount(), board->CowCount()) : "");
         btnHint->SetInteractable(manager->IsPlaying());
     }
 
@@ -119,16 +115,12 @@ private:
         PlaySound("cowBell", 1, pitch);
         sparks->node.SetWorldPosition(cell.node.WorldPosition());
         sparks->Play();
-        Throb(*txtFound->node.Parent());
     }
 
     void Regret() {
         PlaySound("cowWrong");
         if (!shake.Running()) shake = ShakePlace(boardView->node, {14, 0}, 0.3f, {.randomness = 0});
-        Throb(*txtLife->node.Parent());
-    }
-
-    static void Throb(Node& pill) {
+        Node& pill = *txtLife->node.Parent();
         Tweens::Current().Kill(pill);
         pill.SetScale(1.2f);
         ScaleTo(pill, 1, 0.3f);
@@ -137,9 +129,7 @@ private:
     Ref<FindNiuniuManager> manager;
     Ref<CowBoardView> boardView;
     Ref<MiniGameCountdownView> txtTime;
-    Ref<CanvasGroup> showFace;
-    Ref<Label> txtLife, txtHints, txtFound, txtNotice;
-    Ref<Node> howTo;  // stands where no notice does
+    Ref<Label> txtLife, txtHints, txtNotice;
     Ref<Button> btnHint;
     Ref<Particles> sparks;
     Tween shake;

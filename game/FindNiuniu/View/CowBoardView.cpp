@@ -90,28 +90,15 @@ void CowBoardView::OnResized() {
 }
 
 void CowBoardView::ConfigureGrid() {
-    constexpr float Rail = 8;
     const CowBoard& board = *currentBoard;
     const float spacing = std::max(board.Rows, board.Cols) < 8 ? 4 : 3;
     const glm::vec2 count(board.Cols, board.Rows), room = (gridRoot->Size() - spacing * (count - 1.0f)) / count;
     const float side = std::max(std::min(room.x, room.y), 8.0f), pitch = side + spacing;
-    DestroyChildren(*fenceRoot);
     for (int index = 0; index < board.CellCount(); ++index) {
         const glm::vec2 place(board.ColOf(index), board.RowOf(index));
-        const glm::vec2 middle = (place - (count - 1.0f) / 2.0f) * glm::vec2(pitch, -pitch);
         cells[index]->node.SetSize(glm::vec2(side));
-        cells[index]->node.SetAnchoredPosition(middle);
-        const auto isBorder = [&](int other) { return board.RegionOf[other] != board.RegionOf[index]; };
-        if (place.x > 0 && isBorder(index - 1)) AddFence(middle - glm::vec2(pitch / 2, 0), {Rail, pitch + Rail});
-        if (place.y > 0 && isBorder(index - board.Cols))
-            AddFence(middle + glm::vec2(0, pitch / 2), {pitch + Rail, Rail});
+        cells[index]->node.SetAnchoredPosition((place - (count - 1.0f) / 2.0f) * glm::vec2(pitch, -pitch));
     }
-}
-
-void CowBoardView::AddFence(glm::vec2 middle, glm::vec2 size) {
-    Node& fence = fenceTemplate->Instantiate(*fenceRoot);
-    fence.SetSize(size);
-    fence.SetAnchoredPosition(middle);
 }
 
 Color CowBoardView::ColorOf(int colorId) const {

@@ -39,7 +39,7 @@ private:
     TaskHandle hidingError;
 };
 
-// Draws a board, with fences between its regions, and turns touches into wishes: a tap toggles a cross, a drag paints
+// Draws a board and turns touches into wishes: a tap toggles a cross, a drag paints
 // or erases them, a double tap reveals. It never changes the board.
 class CowBoardView : public Element {
 public:
@@ -54,7 +54,7 @@ public:
     Color ColorOf(int colorId) const;
     CowCell& Cell(int index) const { return *cells[index]; }
 
-    DESCRIBE(CowBoardView, Element, gridRoot, fenceRoot, cellTemplate, fenceTemplate, doubleClickWindow, palette)
+    DESCRIBE(CowBoardView, Element, gridRoot, cellTemplate, doubleClickWindow, palette)
 
 protected:
     void OnResized() override;
@@ -67,7 +67,6 @@ private:
     };
     void MakeCells(int count);
     void ConfigureGrid();
-    void AddFence(glm::vec2 middle, glm::vec2 size);
 
     void OnCellPressed(int index, int finger);
     void OnCellEntered(int index, int finger);
@@ -75,8 +74,8 @@ private:
     void OnCellClicked(int index);
     void PaintCell(int index);
 
-    Ref<Node> gridRoot, fenceRoot;
-    TemplateRef cellTemplate, fenceTemplate;
+    Ref<Node> gridRoot;
+    TemplateRef cellTemplate;
     float doubleClickWindow = 0.25f;
     // For a table that names no colours.
     std::vector<Color> palette{Color::Hex(0xFF8A80), Color::Hex(0x82B1FF), Color::Hex(0xFFE082), Color::Hex(0xFFB74D),
