@@ -5,7 +5,6 @@
 #include "core/formats/Format.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
-#include "ui/widgets/Bars.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Particles.h"
 
@@ -21,8 +20,8 @@ public:
         RequestRound(*this, {this, [] { EventCenter::Trigger(MyEventType::GameStart); }});
     }
 
-    DESCRIBE(GamePanel, MiniGamePanelBase, gameManager, scoreText, missCountText, timerText, targetBar, scoreParticle,
-             bgNode, loading, tipCanvasGroup, tipHideDelay, tipFadeDuration, tipSwipeThreshold, OnPauseButtonClicked,
+    DESCRIBE(GamePanel, MiniGamePanelBase, gameManager, scoreText, missCountText, timerText, scoreParticle, bgNode,
+             loading, tipCanvasGroup, tipHideDelay, tipFadeDuration, tipSwipeThreshold, OnPauseButtonClicked,
              OnResumeButtonClicked, OnRestartButtonClicked)
 
 protected:
@@ -78,7 +77,6 @@ private:
     void RefreshScoreUI() {
         const int32_t score = gameManager->Score(), target = gameManager->ScoreTarget;
         scoreText->SetText(target < 1 ? Format("Score: {0}", score) : Format("Score: {0}/{1}", score, target));
-        targetBar->SetValue(score >= target ? 1 : static_cast<float>(score) / static_cast<float>(target), 0.2f);
     }
 
     void RefreshMissCountUI() { missCountText->SetText(Format("Misses: {0}", gameManager->MissCount())); }
@@ -153,7 +151,6 @@ private:
 
     Ref<MusicSwordManager> gameManager;
     Ref<Label> scoreText, missCountText, timerText;
-    Ref<ProgressBar> targetBar;
     Ref<Particles> scoreParticle;
     Ref<Node> bgNode, loading;
     Ref<CanvasGroup> tipCanvasGroup;
