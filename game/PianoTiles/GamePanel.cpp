@@ -10,8 +10,7 @@ namespace PianoTiles {
 
 class PianoTilesHUDPanel : public PianoPanel {
 public:
-    DESCRIBE(PianoTilesHUDPanel, PianoPanel, tunes, txtScore, txtCountDown, txtUnit, txtTune, pauseVeil, notes,
-             OnClickPause)
+    DESCRIBE(PianoTilesHUDPanel, PianoPanel, tunes, txtScore, txtCountDown, pauseVeil, notes, OnClickPause)
 
 protected:
     void OnStart() override {
@@ -19,9 +18,8 @@ protected:
         EventCenter::Add<float>(PianoEvents::CountDownChanged, {this, &PianoTilesHUDPanel::OnCountDownChanged});
         EventCenter::Add(PianoEvents::GameOver, {this, &BasePanel::ClosePage});
         if (!manager || !tunes) return;  // no bandstand around it
-        manager->OnGameStart.Add({this, &PianoTilesHUDPanel::OnGameStart});
+        manager->OnGameStart.Add({this, [this] { RefreshScore(0); }});
         manager->OnTileScored.Add({this, &PianoTilesHUDPanel::OnTileScored});
-        tunes->TuneChanged.Add({this, [this](const std::string& name) { txtTune->SetKey(name); }});
         Application::Current().suspended.Add({this, &PianoTilesHUDPanel::OnPause});
     }
     // Neither a question over the board nor a call may cost him the game.
@@ -33,10 +31,6 @@ protected:
     }
 
 private:
-    void OnGameStart() {
-        RefreshScore(0);
-        txtUnit->SetKey(manager->Mode() == GameMode::Classic ? "剩余秒数" : "每秒行数");
-    }
     void RefreshScore(int score) { txtScore->SetText(std::to_string(score)); }
     void OnScoreChanged(const int& score) {
         RefreshScore(score);
@@ -76,7 +70,7 @@ private:
     }
 
     Ref<TunePlayer> tunes;
-    Ref<Label> txtScore, txtCountDown, txtUnit, txtTune;
+    Ref<Label> txtScore, txtCountDown;
     Ref<CanvasGroup> pauseVeil;
     Ref<Node> notes;
     Tween lifting;

@@ -42,9 +42,9 @@ TEST(PianoTunes, AreWholeBarsWithinReachOfTheirSounds) {
               std::tuple(-2, 6, std::nullopt, -3));
     EXPECT_THROW(Tune{.notes = "H4"}.Steps(), std::invalid_argument);
     for (const Tune& tune : ReadData<TuneBook>(*Files("content").Read("data/PianoTiles/Tunes.xml"), "Tunes").tunes) {
-        EXPECT_EQ(tune.Steps().size() % 24, 0u) << tune.name;
+        EXPECT_EQ(tune.Steps().size() % 24, 0u) << tune.notes;
         for (const Tune::Step& step : tune.Steps())
-            EXPECT_LE(std::max(std::abs(step.note), std::abs(step.bass.value_or(0))), 16) << tune.name;
+            EXPECT_LE(std::max(std::abs(step.note), std::abs(step.bass.value_or(0))), 16) << tune.notes;
     }
 }
 

@@ -25,10 +25,8 @@ void TunePlayer::End() {
 void TunePlayer::TurnPage() {
     const auto all = book.Get();
     if (!all || all->tunes.empty()) return;
-    const Tune& tune = all->tunes[tunesBegun++ % all->tunes.size()];
-    steps = tune.Steps();
+    steps = all->tunes[tunesBegun++ % all->tunes.size()].Steps();
     nextStep = 0;
-    TuneChanged(tune.name);
 }
 
 void TunePlayer::PlayStep(const std::string& sound) {

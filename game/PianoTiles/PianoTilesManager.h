@@ -17,8 +17,6 @@ inline constexpr const char* GameOver = "PianoTilesGameOver";
 // Plays the next step of a tune for each tile, and the next tune for each game. The scene's music rests meanwhile.
 class TunePlayer : public Component {
 public:
-    Event<const std::string&> TuneChanged;  // its name
-
     void Begin();
     void End();
     void PlayStep(const std::string& sound);

@@ -64,10 +64,10 @@ struct Tune {
         int note = 0;             // semitones above C5
         std::optional<int> bass;  // above C3
     };
-    std::string name, notes;
+    std::string notes;
 
     std::vector<Step> Steps() const;  // throws std::invalid_argument at what is no note
-    DESCRIBE(Tune, Record, name, notes)
+    DESCRIBE(Tune, Record, notes)
 };
 
 struct TuneBook {
