@@ -1,6 +1,5 @@
 // How often a careful player clears a desk of the library in time. He turns what he remembers as a pair, else a card
-// that he does not know, and waits until two that differ lie face down again. Now and then he forgets a card, and loses
-// sight of two that change places.
+// that he does not know, and waits until two that differ lie face down again. Now and then he forgets a card.
 #include <map>
 
 #include "MatchPairs/MatchPairs.road.h"
@@ -16,7 +15,6 @@ public:
 
     bool Wins() {
         for (size_t gone = 0; gone < cards.size() && clock < level.timeLimit;) {
-            ChangePlaces();
             const auto [first, second] = ChooseTwo();
             clock += 2 * (Decide + Turn);
             if (cards[first] == cards[second]) {
@@ -34,7 +32,7 @@ public:
 
 private:
     static constexpr double Decide = 0.7, Turn = 0.3, TurnBack = 0.85;  // seconds
-    static constexpr double Forgets = 0.15, LosesSight = 0.3;
+    static constexpr double Forgets = 0.15;
     using Face = const CardSkinInfo*;
 
     std::pair<size_t, size_t> ChooseTwo() {
@@ -63,23 +61,11 @@ private:
         return choice[static_cast<size_t>(random.Range(static_cast<int>(choice.size())))];
     }
 
-    void ChangePlaces() {
-        if (level.switchInterval <= 1 || clock < nextChange + level.switchInterval) return;
-        nextChange = clock;
-        const size_t one = Unknown(cards.size()), other = Unknown(one);
-        std::swap(cards[one], cards[other]);
-        const bool hasSeen = random.Real() >= LosesSight;
-        auto first = known.extract(one), second = known.extract(other);
-        if (!hasSeen) return;
-        if (first) first.key() = other, known.insert(std::move(first));
-        if (second) second.key() = one, known.insert(std::move(second));
-    }
-
     Random random;
     const LibraryLevelRange& level;
     std::vector<Face> cards;  // none where a pair has gone
     std::map<size_t, Face> known;
-    double clock = 0, nextChange = 0;
+    double clock = 0;
 };
 
 BENCH(fair) {

@@ -167,8 +167,9 @@ TEST_F(LibraryRound, TheEndOfAPauseEndsNeitherTheIntroNorAFreeze) {
     EXPECT_EQ(scores, (std::vector{12, 25, 38, 50, 62, 75, 88, 100}));
 }
 
-TEST_F(LibraryRound, CardsChangePlacesOnLateLevelsAndARestartInMidSwapDealsTheSameBoard) {
+TEST_F(LibraryRound, CardsChangePlacesWhereTheSceneSaysSoAndARestartInMidSwapDealsTheSameBoard) {
     Begin(32);
+    TheGame().switchInterval = 6;
     const auto order = [] {
         std::vector<std::string> ids;
         for (const MatchCard* card : TheGame().GetSelectableCards()) ids.push_back(card->cardID);

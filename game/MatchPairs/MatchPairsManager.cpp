@@ -168,10 +168,9 @@ void MatchPairsManager::OnCardRevealed(const Card& card) {
 }
 
 void MatchPairsManager::OnUpdate() {
-    const float interval = entry && entry->switchInterval > 0 ? entry->switchInterval : switchInterval;
-    if (!IsPlaying() || IsHeld() || unmatchedCardCount <= 2 || interval <= 1) return;
+    if (!IsPlaying() || IsHeld() || unmatchedCardCount <= 2 || switchInterval <= 1) return;
     switchTimer += FrameSeconds(Clock::Scaled);
-    if (switchTimer < interval) return;
+    if (switchTimer < switchInterval) return;
     switchTimer = 0;
     Start(Swap());
 }

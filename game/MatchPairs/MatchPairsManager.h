@@ -20,7 +20,8 @@ public:
     Event<int32_t> OnScoreChanged;
     Event<float> OnTimeChanged, OnExtraCardPenalty;  // seconds left; seconds taken
 
-    int32_t seed = -1;  // below 0: another one for each round
+    int32_t seed = -1;         // below 0: another one for each round
+    float switchInterval = 0;  // seconds between two cards changing places; only above 1
 
     void RestartGame() { Begin(); }
     void Revive() { Round::Revive(Loss::Time); }
@@ -96,7 +97,6 @@ private:
     ConfigLink<LibraryLevelConfigSO> levelConfig;
     float timeLimit = 120, fallbackReviveAddTime = 30, cardFadeInDuration = 0.5f, cardFlipDuration = 0.5f;
     bool allowContinuousFlip = true;  // off: no taps while two cards are checked
-    float switchInterval = 0;         // cards change places only when it is above 1
     int32_t visibleCardLimit = 2;
     float extraCardPenaltySeconds = 1, cardMoveDuration = 0.5f;
     float csDuration = 0.2f, csStrength = 0.1f, csRandomness = 90;  // how two cards shake that are no pair

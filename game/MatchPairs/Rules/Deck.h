@@ -26,9 +26,7 @@ struct LibraryLevelRange : BoardConfigSO {
     int32_t levelStart = 1, levelEnd = 1;
     std::string difficulty = "普通";
     float timeLimit = 120, reviveAddTime = 30;
-    float switchInterval = 0;  // seconds between two cards changing places; 0: as the scene says
-    DESCRIBE(LibraryLevelRange, BoardConfigSO, levelStart, levelEnd, difficulty, timeLimit, reviveAddTime,
-             switchInterval)
+    DESCRIBE(LibraryLevelRange, BoardConfigSO, levelStart, levelEnd, difficulty, timeLimit, reviveAddTime)
 };
 
 struct LibraryLevelConfigSO {
