@@ -13,7 +13,7 @@ namespace MatchPairs {
 
 class GamePanel : public MiniGamePanelBase {
 public:
-    DESCRIBE(GamePanel, MiniGamePanelBase, manager, txt_score, countdownView, progressBar, penaltyColor)
+    DESCRIBE(GamePanel, MiniGamePanelBase, manager, txt_score, countdownView, progressBar)
 
 protected:
     void OnStart() override {
@@ -46,16 +46,14 @@ private:
     }
 
     void HandleExtraCardPenalty(float seconds) {
-        constexpr glm::vec2 BesideTheClock{215, -186};  // from the middle of the upper edge
         PlaySound("miss");
-        FloatingTip::Show(Format("-{0:0.#}s", seconds), BesideTheClock + glm::vec2(0, node.Size().y / 2), penaltyColor);
+        FloatingTip::Show(Format("-{0:0.#}s", seconds));
     }
 
     Ref<MatchPairsManager> manager;
     Ref<Label> txt_score;
     Ref<MiniGameCountdownView> countdownView;
     Ref<ProgressBar> progressBar;
-    Paint penaltyColor;
     int32_t shownScore = 0;
 };
 

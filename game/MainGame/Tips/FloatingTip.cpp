@@ -8,9 +8,9 @@
 
 namespace MainGame {
 
-void FloatingTip::Show(std::string text, std::optional<glm::vec2> anchoredPosition, std::optional<Color> textColor) {
+void FloatingTip::Show(std::string text, std::optional<glm::vec2> anchoredPosition) {
     if (!UIManager::Instance()) return Log::Warning("FloatingTip.Show: UIManager 未初始化，飘字被忽略。");
-    Panels::Load(RegistryKey, FloatingTipContext{std::move(text), anchoredPosition, textColor});
+    Panels::Load(RegistryKey, FloatingTipContext{std::move(text), anchoredPosition});
 }
 
 void FloatingTip::SetContextObject(PanelData data) {
@@ -25,8 +25,6 @@ void FloatingTip::SetContextObject(PanelData data) {
 
 void FloatingTip::OnBuilt() {
     defaultAnchoredPosition = node.Layout().position;
-    usualColor = label->color;
-    usualEdge = label->outlineColor;
     node.GetOrAdd<CanvasGroup>().takesHits = false;
 }
 
@@ -35,9 +33,6 @@ void FloatingTip::OnEnter() {
         Log::Warning("FloatingTip: 上下文为空（未传入文案），当前显示预制体默认文本。");
     else
         label->SetText(GetText(context.Text));
-    label->outlineColor = context.TextColor ? Color() : usualEdge;
-    label->SetColor(context.TextColor.value_or(usualColor));
-    label->StyleChanged();
     const glm::vec2 start = context.AnchoredPosition.value_or(defaultAnchoredPosition);
     const float seconds = std::max(duration, 0.01f);
     playSequence.Kill();

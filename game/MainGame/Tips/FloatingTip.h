@@ -4,7 +4,6 @@
 
 #include "MainGame/MainGame.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/maths/Color.h"
 
 namespace engine {
 class Label;
@@ -15,15 +14,13 @@ namespace MainGame {
 struct FloatingTipContext {
     std::string Text;                                // a key, or translated already
     std::optional<glm::vec2> AnchoredPosition = {};  // from the middle of the screen
-    std::optional<Color> TextColor = {};             // then with a white edge
 };
 
 // A few words that rise and fade above everything, and take no taps.
 class FloatingTip : public BasePanel {
 public:
     static constexpr const char* RegistryKey = "FloatingTip";
-    static void Show(std::string text, std::optional<glm::vec2> anchoredPosition = {},
-                     std::optional<Color> textColor = {});
+    static void Show(std::string text, std::optional<glm::vec2> anchoredPosition = {});
 
     UILayerType Layer() const override { return UILayerType::Tip; }
     void SetContextObject(PanelData data) override;  // its context, or a text
@@ -44,7 +41,6 @@ private:
 
     FloatingTipContext context;
     glm::vec2 defaultAnchoredPosition{0};
-    Color usualColor, usualEdge;
     Tween playSequence;
 };
 
