@@ -191,26 +191,6 @@ TEST(Arrows, TheHandOfTheFirstLevelStaysOnItsArrowOrAway) {
     EXPECT_EQ(Tour::FaultsOfHands(), std::vector<std::string>());
 }
 
-TEST(Arrows, TheSheetIsCutToItsBoardUntilThatIsMoved) {
-    GameStage stage;
-    BeginAt(stage.LogInAs(Rich), 1);
-    const auto shareOfRoom = [&] {
-        const Node& sheet = stage["GamePanel/card"].node;
-        return sheet.Size() / sheet.Parent()->Size();
-    };
-    EXPECT_LT(shareOfRoom().y, 0.75f);
-    const glm::vec2 middle = stage.Middle("GamePanel/card");
-    stage.Drag(middle, middle + glm::vec2(0, 300)).Run(0.5);
-    EXPECT_GT(shareOfRoom().y, 0.99f) << "the arrows are out of sight";
-    stage.Drag(middle, middle - glm::vec2(10, 290)).Run(0.5);
-    EXPECT_LT(shareOfRoom().y, 0.75f) << "they are back";
-    stage.Drag(middle, middle + glm::vec2(0, 300)).Run(0.5);
-    Pause(stage);
-    GoHome(stage, "PausePanel");
-    BeginAt(stage, 45);
-    EXPECT_GT(std::max(shareOfRoom().x, shareOfRoom().y), 0.99f);
-}
-
 TEST(Arrows, TheBoardFollowsAFlickHoweverFewFramesItTakes) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 45);

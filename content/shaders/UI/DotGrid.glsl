@@ -8,8 +8,6 @@
 #property color _DotColor = 1 1 1 1
 #property color _PulseColor = 1 1 1 1
 #property color _TileColor = 0 0 0 0
-// How much is seen of the tiles that continue around the board.
-#property float _Around = 0
 #property float _GlowIntensity = 0.15
 
 #property float _GlobalTime = -1
@@ -48,8 +46,7 @@ float Bump(float progress) { return progress > 0.0 && progress < 1.0 ? sin(progr
 vec4 Paint() {
     vec2 grid = max(_GridSize.xy, vec2(1.0));
     vec2 place = uv * grid;
-    vec2 cell = floor(place);
-    bool isOnBoard = cell == clamp(cell, vec2(0.0), grid - 1.0);
+    vec2 cell = min(floor(place), grid - 1.0);
     float fromMiddle = length(cell + 0.5 - grid * 0.5);
 
     float scale = 1.0, light = 0.0, opacity = 1.0;
@@ -89,13 +86,12 @@ vec4 Paint() {
     float halo = scale > 0.01 ? _GlowIntensity * (1.0 + 2.0 * light) * exp(-3.0 * away / max(radius * 2.0, 0.01)) : 0.0;
     halo *= 1.0 - smoothstep(0.35, 0.5, away);  // stays in its cell
     vec3 shade = mix(_DotColor.rgb, _PulseColor.rgb, min(light * 0.4, 0.8));
-    float cover = isOnBoard ? max(disc, halo) * opacity * _DotColor.a : 0.0;
+    float cover = max(disc, halo) * opacity * _DotColor.a;
     vec4 seen = Multiplied(vec4(shade * color.rgb, color.a)) * cover;
 
     const float HalfTile = 0.47, Corner = 0.14;
     vec2 beyond = abs(place - cell - 0.5) - HalfTile * min(scale, 1.0) + Corner;
     float outside = length(max(beyond, 0.0)) - Corner;
     float tile = clamp(0.5 - outside / fwidth(place.x), 0.0, 1.0) * step(0.01, scale) * opacity;
-    if (!isOnBoard) tile *= 0.5 * _Around;
     return seen + Multiplied(vec4(_TileColor.rgb, _TileColor.a * color.a)) * tile * (1.0 - cover);
 }

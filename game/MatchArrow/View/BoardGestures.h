@@ -25,12 +25,6 @@ public:
     float GetViewScaleNormalized() const { return GetCurrentViewScale() - MinViewScale; }
     void SetViewScaleNormalized(float share) { SetViewScale(MinViewScale + share); }
     void ResetViewTransform();
-    // More than a finger that puts it back would notice.
-    bool IsViewMoved() const {
-        constexpr float Noticed = 24;
-        return GetCurrentViewScale() > MinViewScale ||
-               glm::distance(node.Layout().position, initialAnchoredPosition) > Noticed;
-    }
 
     uint8_t Handles() const override { return Press | Wheel; }
     bool Touched(glm::vec2) const override { return interactionEnabled; }  // the whole window, however it is panned

@@ -19,8 +19,7 @@ void DotGridEffect::OnBuilt() {
 }
 
 void DotGridEffect::Build(DrawMesh& mesh) {
-    const Box board = node.Area();
-    mesh.AddQuad({board.min - board.Size(), board.max + board.Size()}, {{-1, -1}, {2, 2}});
+    mesh.AddQuad(node.Area(), {{0, 0}, {1, 1}});
     Show(0, mesh, nullptr);
 }
 
@@ -59,10 +58,6 @@ void DotGridEffect::BindBoardLayout(Cell size, const Box& area) {
     gridConfig.rows = std::max(size.y, 1);
     node.SetLayout({.position = area.Centre(), .size = glm::max(area.Size(), 0.0f)});
     WriteSettings();
-}
-
-void DotGridEffect::ShowTilesAround(float share) {
-    OwnMaterial()->Set("_Around", share);
 }
 
 float DotGridEffect::GameClearOutroTotalDuration() const {

@@ -33,7 +33,6 @@ public:
 
     DotGridEffect() { material = "UI/DotGrid"; }
     void BindBoardLayout(Cell size, const Box& areaAroundParentCentre);
-    void ShowTilesAround(float share);  // as if the board went on
     void PlayEntrance();
     void PlayGameClearOutro();  // the dots stay gone until the next entrance
     void PlayRipple(glm::vec2 cellPosition);

@@ -72,31 +72,7 @@ void MatchArrowBoardView::ClearBoard() {
     RefreshLayout();
 }
 
-void MatchArrowBoardView::CutSheet() {
-    constexpr float AroundBoard = 60;
-    if (!sheet || !currentBoard) return;
-    const glm::vec2 room = sheet->Parent()->Size(), border = sheet->Size() - node.Size();
-    const BoardLayout fitting =
-        BoardLayout::Create(Box::Around({}, room - border), Cell(currentBoard->Width(), currentBoard->Height()));
-    const glm::vec2 cut = glm::min(room, fitting.Area.Size() + border + AroundBoard);
-    sheet->SetSize(glm::mix(cut, room, sheetGrowth));
-}
-
-// Whoever moves or zooms the board sees it through all the room there is.
-void MatchArrowBoardView::GrowSheet() {
-    constexpr float Seconds = 0.2f;
-    if (!Changes(isSheetWhole, IsViewMoved())) return;
-    const auto grow = [](MatchArrowBoardView& view, float growth) {
-        view.sheetGrowth = growth;
-        view.dotGridEffect->ShowTilesAround(growth);
-        view.RefreshLayout();
-    };
-    sheetGrowing.Kill();
-    sheetGrowing = Tween::FromTo(*this, grow, sheetGrowth, isSheetWhole ? 1.0f : 0.0f, Seconds);
-}
-
 void MatchArrowBoardView::RefreshLayout() {
-    CutSheet();
     layout =
         BoardLayout::Create(node.Area(), currentBoard ? Cell(currentBoard->Width(), currentBoard->Height()) : Cell(0));
     dotGridEffect->BindBoardLayout(layout.Size, layout.Area);
@@ -162,7 +138,6 @@ std::string MatchArrowBoardView::GetDebugSummary() const {
 void MatchArrowBoardView::Tick(float deltaTime) {
     if (!currentBoard) return;
     UpdateGestures();
-    GrowSheet();
     if (isGrowing) TickLineEntrance(deltaTime);
     for (auto& [id, view] : activeLineViews) view.TickBlockedFeedback(deltaTime, blockedLineFeedback);
     TickExits(deltaTime);

@@ -48,7 +48,7 @@ public:
 
     DESCRIBE(MatchArrowBoardView, BoardGestures, appearanceConfig, blockedLineFeedback, exitSpeedInCellsPerSecond,
              outsidePaddingInCells, playDotEntranceOnNewGame, tailPulseDelaySeconds, tailPulseCellOffset,
-             playLineEntranceOnNewGame, lineEntranceGrowSpeedInCellsPerSecond, sheet, dotGridEffect, lineRoot,
+             playLineEntranceOnNewGame, lineEntranceGrowSpeedInCellsPerSecond, dotGridEffect, lineRoot,
              directionPreviewGraphic, deleteLineOverlayCanvasGroup)
 
 protected:
@@ -61,8 +61,6 @@ private:
     enum class Closing { None, WaitingForExits, Outro };
 
     void RefreshLayout();
-    void CutSheet();
-    void GrowSheet();
     MatchArrowGraphic& GetOrCreateLineGraphic();
     void Recycle(const RuntimeLineView& view);
     void RefreshDirectExitHighlights();
@@ -79,10 +77,6 @@ private:
     bool playDotEntranceOnNewGame = true, playLineEntranceOnNewGame = true;
     float tailPulseDelaySeconds = 0.06f, tailPulseCellOffset = 0.5f;
     float lineEntranceGrowSpeedInCellsPerSecond = 18;  // of all lines together
-    Ref<Node> sheet;        // what the board lies on; it is cut to the board, within its own parent
-    float sheetGrowth = 0;  // from there to all of the parent
-    bool isSheetWhole = false;
-    Tween sheetGrowing;
     Ref<DotGridEffect> dotGridEffect;
     Ref<Node> lineRoot;
     Ref<MatchArrowGraphic> directionPreviewGraphic;
