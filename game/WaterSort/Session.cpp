@@ -18,7 +18,7 @@ class WaterSortLevelGuide : public LevelGuide {
 public:
     static constexpr const char* ANCHOR_PREFIX = "ws_bottle_";
     WaterSortLevelGuide() { firstHintDelay = 0.5; }  // the bottles appear
-    DESCRIBE(WaterSortLevelGuide, LevelGuide, targetHintKey)
+    DESCRIBE(WaterSortLevelGuide, LevelGuide)
 
 protected:
     void OnCreated() override {
@@ -41,7 +41,7 @@ protected:
         const int32_t index = holdsSource ? pour.TargetBottleIndex : pour.SourceBottleIndex;
         BottoleView* view = panel->GetBottleView(index);
         if (!view || view->IsBusy()) return Hide();
-        PointAt(view->node, ANCHOR_PREFIX + std::to_string(index), holdsSource ? targetHintKey : hintKey);
+        PointAt(view->node, ANCHOR_PREFIX + std::to_string(index), hintKey);
     }
 
 private:
@@ -50,7 +50,6 @@ private:
     }
     void OnPourEnded() { Reevaluate(); }
 
-    std::string targetHintKey;
     Ref<WaterSortManager> manager;
 };
 
