@@ -204,32 +204,16 @@ bool DrawBoard::ReleaseCar(int matchNum) {
     const int count = std::min(matchNum, lot.Left());
     Log::Info("释放车数量{}，当前车数量{}", count, lot.Left());
     Sound("carTow");
-    std::vector<std::string> pictures;
     for (int i = 0; i < count; ++i) {
         const int index = Draw(present, rand);
         Log::Info("释放车{}", index);
         CarObj& car = *GetCar(index);
         car.SetCar(lot[index], GetGridPos(lot[index].gridPos));
-        pictures.push_back(car.Picture());
         RemoveCar(index, car.Vanish(Pause * static_cast<float>(i)));
-    }
-    if (towTruck) {
-        towTruck->node.SetScale(carsParent->Scale());
-        towTruck->Fetch(pictures, Pause, BesideLot(towTruck->node));
     }
     if (reverseRemaining > lot.Left()) SetReverseRemaining(lot.Left());
     CheckIsDeadLock(false);
     return true;
-}
-
-// From where the truck comes along the lower edge: out of sight, at the left.
-glm::vec2 DrawBoard::BesideLot(const Node& truck) const {
-    const Interface& ui = Application::Current().Service<Interface>();
-    const float lowerEdge = -static_cast<float>(lot.Size().y) * cellSize.y / 2;
-    glm::vec2 edge{0};
-    ui.ToLocal(*truck.Parent(), ui.ToScreen(*carsParent, {0, lowerEdge}), edge);
-    const glm::vec2 size = truck.Size() * truck.Scale().x;
-    return {-(truck.Parent()->Size().x + size.x) / 2, edge.y - size.y / 2};
 }
 
 bool DrawBoard::ShuffleCars() {

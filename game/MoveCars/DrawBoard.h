@@ -6,7 +6,6 @@
 #include "MiniGames/Scene/Round.h"
 #include "MoveCars/Rules/Levels.h"
 #include "MoveCars/View/CarObj.h"
-#include "MoveCars/View/TowTruck.h"
 #include "ReZazerove/ConfigRegistry.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 
@@ -56,8 +55,8 @@ public:
     bool UseItemMatchGrid(int matchNum) { return ReleaseCar(matchNum); }
 
     DESCRIBE(DrawBoard, Round, levelConfig, skinSystem, carTemplate, groundLayers, islandPaint, gameArea, carsParent,
-             ground, towTruck, txt_seed, cellSize, carLength, perturbation, seed, carMoveTimePerGrid, carMoveEase,
-             playSound, StartObserveSolveProcess)
+             ground, txt_seed, cellSize, carLength, perturbation, seed, carMoveTimePerGrid, carMoveEase, playSound,
+             StartObserveSolveProcess)
 
 protected:
     void OnFirstFrame() override;
@@ -70,7 +69,6 @@ private:
     void OnSelectCar(const int32_t& carMark);
     bool MoveCar(int index);
     void RemoveCar(int index, Tween farewell);
-    glm::vec2 BesideLot(const Node& truck) const;
     void ShowTurnedCars(const Lot& before);
     void CheckIsDeadLock(bool canSkipFullSolve);
     bool IsCarInCachedExitableAxes(int index) const;
@@ -86,7 +84,6 @@ private:
     TemplateRef islandPaint;
     Ref<BoardFrame> gameArea;
     Ref<Node> carsParent, ground;
-    Ref<TowTruck> towTruck;
     Ref<Label> txt_seed;
     glm::vec2 cellSize{100}, carLength{2};
     float perturbation = 0.8f, carMoveTimePerGrid = 0.1f;

@@ -186,7 +186,7 @@ TEST_F(CarPark, CarsThatAreOnTheirWayDoNotSpoilANewBoardOrAnItem) {
     ExpectPicturesOnTheirCells();
 }
 
-TEST_F(CarPark, AnItemThatCanDoNothingSaysSoAndTheTowTruckMayWin) {
+TEST_F(CarPark, AnItemThatCanDoNothingSaysSoAndRemovedCarsMayWin) {
     DriveOut(stage, 2);
     const Lot before = TheBoard(stage).Cars();
     GetItem(stage, "刷新赛车");
@@ -199,22 +199,6 @@ TEST_F(CarPark, AnItemThatCanDoNothingSaysSoAndTheTowTruckMayWin) {
         stage.TapNow("pause");
     });
     EXPECT_FALSE(stage.Has("PausePanel") || stage.Has("reverseMask"));
-}
-
-TEST(CarParkOnATablet, TheTowTruckPassesBelowTheLastRow) {
-    GameStage stage({.screen = {768, 1024}});
-    stage.frameSeconds = 0.04;
-    Arrange(stage.LogInAs(Rich), Station, 20);
-    GoToVenue(stage, Station);
-    StartRound(stage);
-    AwaitCars(stage);
-    UseItem(stage, "删除赛车");
-    stage.Run(0.4);
-    const auto height = [&](const Node& node, float y) { return stage.Ui().ToScreen(node, {0, y}).y; };
-    const Node& truck = stage["towTruck"].node;
-    const float lastRow = -50.0f * static_cast<float>(TheBoard(stage).Cars().Size().y);
-    EXPECT_LE(height(truck, truck.Size().y / 2), height(stage["cars"].node, lastRow) + 1);
-    EXPECT_GE(height(truck, -truck.Size().y / 2), 0);
 }
 
 TEST(FirstLot, ItsHandIsSilentWhileATapWouldTurnACar) {

@@ -94,7 +94,6 @@ std::string CarObj::ToString() const {
 }
 
 void CarObj::SetSkin(const SkinInfo& skin) {
-    picture = skin.icon;
     img_icon->SetSprite(state.length > 2 && !skin.longSprite.empty() ? skin.longSprite : skin.icon);
 }
 

@@ -52,7 +52,6 @@ public:
     // At rest, whatever it was doing. `position` is the middle of its tail cell.
     void SetCar(const SolveCarState& car, glm::vec2 position);
     void SetSkin(const SkinInfo& skin);
-    const std::string& Picture() const { return picture; }   // of its skin, for a car of two cells
     void SetCheckState(DeadLockMark mark, float alpha = 1);  // until the next SetCar
     void AcceptTaps(bool accepts) { group->takesHits = accepts; }
 
@@ -84,7 +83,6 @@ private:
     Ref<Particles> smoke;
     glm::vec2 originalSize{0};
     SolveCarState state;
-    std::string picture;
 };
 
 }  // namespace MoveCars
