@@ -1,9 +1,7 @@
-#include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeCameraRig.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "UntieTheRope/RopeGameFlow.h"
-#include "UntieTheRope/StorePicture.h"
 #include "core/Changes.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Particles.h"
@@ -20,7 +18,6 @@ public:
 protected:
     void OnStart() override {
         flow = RopeGameFlow::Instance();
-        board = Application::Current().world.Scene().InSubtree<RopePegboard>();
         if (flow) flow->lastMove = [this] { return Celebrate(); };  // there is none outside of its store
     }
     void OnUpdate() override {
@@ -29,7 +26,6 @@ protected:
         if (flow->CurrentState() == RopeGameState::Win) countdownView->ResetStyle();
         waiting->SetActive(!flow->World());  // before another level the last one stays until its ropes are at rest
         KeepBoardInItsRoom();
-        HangBoardOnItsStrings();
     }
 
 private:
@@ -50,21 +46,12 @@ private:
         rig->SetViewportReservation(this, pixels.x, pixels.y, pixels.z, pixels.w);
     }
 
-    // They are painted in the room's picture, which covers every shape of screen.
-    void HangBoardOnItsStrings() {
-        const Camera* camera = flow->Host() && flow->Host()->CameraRig() ? flow->Host()->CameraRig()->Cam() : nullptr;
-        if (!camera || !board) return;
-        const float enlarged = StorePicture::Enlarged(Application::Current().Service<Interface>().Screen());
-        board->PlaceLugs(camera->View(), StorePicture::StringFromMiddle * enlarged);
-    }
-
     Ref<MiniGameCountdownView> countdownView;
     Ref<Node> boardRoom, waiting;
     Ref<Particles> confetti;
     float winPanelDelay = 2;
 
     Ref<RopeGameFlow> flow;
-    Ref<RopePegboard> board;
     glm::vec4 margins{0};
 };
 

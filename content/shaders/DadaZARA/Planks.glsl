@@ -13,8 +13,6 @@
 // A painted frame with a thin line inside it; clear for a board without one.
 #property color _Frame = 0 0 0 0
 #property color _FrameLine = 0 0 0 0
-// It hangs by two lugs, so far from its middle. 0: it has none.
-#property float _Lugs = 0
 
 #fragment
 float Outside(vec2 place, vec2 halfSize, float corner) {
@@ -24,17 +22,6 @@ float Outside(vec2 place, vec2 halfSize, float corner) {
 
 float OutsideBoard(vec2 place) {
     return Outside(place - (_Outline.xy + _Outline.zw) * 0.5, (_Outline.zw - _Outline.xy) * 0.5, 0.2);
-}
-
-// From the middle of the nearer lug.
-vec2 FromLug(vec2 place) {
-    float aside = abs(place.x - (_Outline.x + _Outline.z) * 0.5) - _Lugs;
-    return vec2(aside, place.y - _Outline.w);
-}
-
-float OutsideAll(vec2 place) {
-    float lug = Outside(FromLug(place), vec2(0.15, 0.16), 0.1);
-    return _Lugs > 0.0 ? min(OutsideBoard(place), lug) : OutsideBoard(place);
 }
 
 float Covered(float outside, float pixel) { return clamp(0.5 - outside / pixel, 0.0, 1.0); }
@@ -60,11 +47,9 @@ vec4 Paint() {
     vec3 face = mix(_Wood.rgb, _Grain.rgb, Marked(place, pixel));
     face = mix(face, _FrameLine.rgb, _FrameLine.a * Covered(abs(inside - 0.145) - 0.012, pixel));
     face = mix(face, _Frame.rgb, _Frame.a * Covered(inside - 0.11, pixel));
-    float hole = Covered(length(FromLug(place) - vec2(0.0, 0.07)) - 0.045, pixel);
-    face = mix(face, _FrameLine.rgb, _Lugs > 0.0 ? hole : 0.0);
-    face = mix(_SunEdge.rgb, face, Covered(OutsideAll(place - vec2(0.014, -0.018)), pixel));
+    face = mix(_SunEdge.rgb, face, Covered(OutsideBoard(place - vec2(0.014, -0.018)), pixel));
 
-    vec4 seen = Multiplied(vec4(Ink, 0.3 * (1.0 - smoothstep(-0.1, 0.09, OutsideAll(place - vec2(0.02, -0.1))))));
-    seen = mix(seen, _Lip, Covered(OutsideAll(place + vec2(0.0, 0.05)), pixel));
-    return mix(seen, vec4(Shadowed(face, Sunlit()), 1.0), Covered(OutsideAll(place), pixel));
+    vec4 seen = Multiplied(vec4(Ink, 0.3 * (1.0 - smoothstep(-0.1, 0.09, OutsideBoard(place - vec2(0.02, -0.1))))));
+    seen = mix(seen, _Lip, Covered(OutsideBoard(place + vec2(0.0, 0.05)), pixel));
+    return mix(seen, vec4(Shadowed(face, Sunlit()), 1.0), Covered(OutsideBoard(place), pixel));
 }

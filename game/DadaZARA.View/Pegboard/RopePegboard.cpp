@@ -84,11 +84,6 @@ void RopePegboard::JoinModels(const RopeWorld& world) {
     JoinedModels::Join(roots, *joined);
 }
 
-void RopePegboard::PlaceLugs(const CameraView& view, float pixels) {
-    const Vec3 middle = planks->node.WorldPosition();
-    planks->properties.Set("_Lugs", view.ToWorld(view.ToScreen(middle) + Vec3(pixels, 0, 0)).x - middle.x);
-}
-
 void RopePegboard::CutPlanks(const RopeWorld& world) {
     planks->node.SetActive(world.Board());
     if (!world.Board()) return;

@@ -58,8 +58,6 @@ public:
     // For each world as it is shown: it loses its grid lines and contact shadow, its ropes leave as slowly as the cups
     // fly, and the planks are cut to its size.
     void Dress(RopeWorld& world);
-    // Those by which it hangs, if its face has any: so many pixels to both sides of its middle.
-    void PlaceLugs(const engine::CameraView& view, float pixels);
 
     DESCRIBE(RopePegboard, Component, HandleVisuals, SocketHints, planks, face, margin)
 
