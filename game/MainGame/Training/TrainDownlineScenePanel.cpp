@@ -23,7 +23,7 @@ public:
 
     Event<const FriendTrainingActiveModel&> WatchRequested;
     Event<> RefreshRequested;  // the time is up, but the server has not said so
-    DESCRIBE(TrainingSlotDisplay, CharacterDisplay, countdownText, countdownRoot, videoTipRoot, watchButton, taken,
+    DESCRIBE(TrainingSlotDisplay, CharacterDisplay, countdownText, countdownRoot, videoTipRoot, watchButton,
              OnWatchButtonClicked)
 
 protected:
@@ -43,7 +43,6 @@ private:
     Ref<Label> countdownText;
     Ref<Node> countdownRoot, videoTipRoot;
     Ref<Button> watchButton;
-    Ref<Node> taken;  // what lies on the desk while somebody sits at it
 
     std::optional<FriendTrainingActiveModel> currentModel;
     std::string seated;  // who is shown; the roster may know him later than the training
@@ -60,7 +59,6 @@ void TrainingSlotDisplay::Setup(const FriendTrainingActiveModel& model) {
         model.friendCode.empty() && known && known->npcConfig ? known->npcConfig->identityCode : model.friendCode;
     if (!identity.empty() && Changes(seated, identity)) SetNpc(identity, displayType, RelationStatus::Downline);
 
-    taken->SetActive(true);
     countdownRoot->SetActive(false);
     videoTipRoot->SetActive(IsVideoPending());
     watchButton->SetInteractable(IsVideoPending() && (model.videoId > 0 || model.videoBindingKnown));
@@ -74,7 +72,9 @@ void TrainingSlotDisplay::ClearSlot() {
     seated.clear();
     refreshRequestedTrainingId = -1;
     Clear();
-    for (Node* part : {taken.Get(), countdownRoot.Get(), videoTipRoot.Get()}) part->SetActive(false);
+    SetDisplayName("");
+    countdownRoot->SetActive(false);
+    videoTipRoot->SetActive(false);
     watchButton->SetInteractable(false);
 }
 

@@ -1,6 +1,5 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Bag/ItemCatalog.h"
-#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/ListFace.h"
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Core/ShownData.h"
@@ -141,7 +140,6 @@ void TrainSelectWindow::AddClassRow(int32_t topicId) {
     card.topicId = topicId;
     card.Show(TrainVideoCatalogService::Current().GetTopicTitle(topicId), place);
     card.button->clicked.Add({this, [=, this] { OnTopicSelected(topicId); }});
-    GuideItemAnchorUtility::EnsureAnchor(&card.node, Format("train.topic.{0}", topicId));
 }
 
 void TrainSelectWindow::UpdateRowBadges() {
@@ -193,7 +191,6 @@ void TrainSelectWindow::AddVideoRow(const TrainCatalogVideo& video) {
     row.chosen.Add({this, [this, video] { OnVideoPicked(video); }});
     row.WaitFor(TrainingDataService::Current().beginnings, std::to_string(std::max(0, relation.RelationId)));
     covers.Show(*row.cover, video.videoId);
-    GuideItemAnchorUtility::EnsureAnchor(&row.node, Format("train.video.{0}", video.videoId));
 }
 
 void TrainSelectWindow::UpdateCounts() {
