@@ -52,7 +52,6 @@ ROAD("music-sword") {
     player.Tap("图鉴").Picture("collection").Tap("CollectionPanel/close");
     StartRound(player);
     LetTimeRunOut(player);
-    player.Picture("lost-clearly");
     GiveUpAndRestart(player);
     Win(player, [&] {
         PictureACut(player, 2, "bubble");
