@@ -102,13 +102,11 @@ Task MiniGameSessionController::AwaitMatch(Delegate<void(bool)> then) {
     const bool isRefused = next->Now() == Match::State::Refused;
     Toast(isRefused ? next->Refusal() : MinigameEnterSession::KeyEnterNetworkFailed);
     then(false);
-    WinPanel::ClearPendingRewards();
     EventCenter::Trigger(RoundEvents::ReturnStart);
 }
 
 // A round that a game has started by itself is paid for alongside.
 void MiniGameSessionController::OnGameStartEnter() {
-    WinPanel::ClearPendingRewards();
     if (isOnline) OpenMatch({});
 }
 
