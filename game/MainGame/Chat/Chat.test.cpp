@@ -6,7 +6,6 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "localserver/State.h"
-#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 namespace {
@@ -66,17 +65,6 @@ TEST(FriendsChat, ThePlayersWordsStandThereOnceTheServerHasThem) {
     EXPECT_FALSE(stage.Has("Selection_1"));
     stage.Run(1.2);
     EXPECT_EQ(Bubbles(stage), before + 2);
-}
-
-TEST(FriendsChat, NoRingStandsEmptyBesideANewBubble) {
-    GameStage stage;
-    stage.LogInAs(Returning).Open("MainMessageWindow").Tap("雷天成").See("Selection_1");
-    const size_t before = Bubbles(stage);
-    stage.TapNow("Selection_1");
-    for (int framesAfter = 0; framesAfter < 5; framesAfter += Bubbles(stage) == before + 2, stage.Frame()) {
-        const Node& ring = *stage["bubbles"].node.Children().back()->FindDeep("speaker");
-        ASSERT_TRUE(ring.Scale().x == 0 || ring.Get<Portrait>()->Face()->node.Active());
-    }
 }
 
 TEST(FriendsChat, TwoAreAnsweredSideBySide) {

@@ -11,9 +11,7 @@
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "core/Children.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
 #include "ui/Interface.h"
-#include "ui/Motion.h"
 #include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
@@ -46,12 +44,6 @@ void SeasonMessageItem::Setup(const MessageViewData& line) {
         display->SetCharacter(line.playerConfig ? line.playerConfig->identityCode : "", CharacterAssetType::Avatar);
     else
         display->SetNpc(line.npcConfig ? line.npcConfig->identityCode : "", CharacterAssetType::Avatar);
-}
-
-void SeasonMessageItem::PopIn() {
-    Node& bubble = *message->node.Parent();
-    PopFrom(bubble, 0.6f, 0.24f);
-    PopFrom(display->node, 0, 0.24f);  // its face comes a frame later
 }
 
 void ChatChoiceItem::Offer(const Template& item, Node& parent, const std::vector<ChatChoiceModel>& choices,
@@ -171,9 +163,7 @@ void MainMessageWindow::FillSeasonList(const ConversationViewData& conversation)
         MessageViewData line = conversation.messages[index];
         if (!line.npcConfig) line.npcConfig = conversation.npcConfig;
         if (index >= known) (line.isSelf ? seasonSelfPrefab : seasonOtherPrefab)->Instantiate(*seasonContent);
-        auto& bubble = *seasonContent->Children()[index]->Get<SeasonMessageItem>();
-        bubble.Setup(line);
-        if (index >= known && known > 0) bubble.PopIn();
+        seasonContent->Children()[index]->Get<SeasonMessageItem>()->Setup(line);
     }
     if (now == known) return;
     Application::Current().Service<Interface>().LayoutNow(*seasonRoot);

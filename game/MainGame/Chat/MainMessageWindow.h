@@ -38,7 +38,6 @@ public:
     static constexpr bool HasRectangle = true;
 
     void Setup(const MessageViewData& line);
-    void PopIn();
     DESCRIBE(SeasonMessageItem, Component, display, message)
 
 private:
