@@ -97,7 +97,7 @@ class RelationStatusLine : public Component {
 public:
     static constexpr bool HasRectangle = true;
 
-    void Show(std::string_view statusKey, int32_t secondsLeft = 0);  // without seconds, no time
+    void Show(std::string_view statusKey, int32_t secondsLeft);  // of 0 no time shows
     void Hide();
     Event<> ended;  // the time is up; it has hidden itself
 

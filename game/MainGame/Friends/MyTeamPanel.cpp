@@ -25,7 +25,6 @@ namespace MainGame {
 namespace {
 
 constexpr std::string_view PendingStoryToastKey = "该角色有未体验的剧情，请先前往剧情列表观看";
-constexpr float CountSeconds = 0.6f;
 
 bool IsReadyForBattle(const FriendViewData& relation) {
     return relation.CurrentMetricValue() >= FriendConstants::DEFAULT_METRIC_MAX;
@@ -109,8 +108,7 @@ void MyTeamPanel::BuildView() {
         ShowFigure(status);
 
     whereabouts->Follow(context.RelationId);
-    ApplyAffection(0);
-    RefreshRedDots();
+    Render();
 }
 
 // A scene covers its slot by itself.
@@ -137,16 +135,16 @@ void MyTeamPanel::HideScene() {
 // ---- The figures and the buttons
 
 void MyTeamPanel::Render() {
-    ApplyAffection(CountSeconds);
+    ApplyAffection();
     RefreshRedDots();
 }
 
-void MyTeamPanel::ApplyAffection(float seconds) {
+void MyTeamPanel::ApplyAffection() {
     const FriendViewData* relation = Relation();
     const int32_t status = relation ? relation->status : -1;
     text_affectionLabel->SetKey(relation ? relation->CurrentMetricLabel() : "好感度");
     text_affection->SetText(relation ? Format("{0:F0}%", relation->CurrentMetricValue()) : "");
-    img_affectionProgress->SetValue(relation ? relation->NormalizedMetric() : 0, seconds);
+    img_affectionProgress->SetValue(relation ? relation->NormalizedMetric() : 0);
     btnAttack->node.SetActive(status == RelationStatus::Friend && !IsLinJiaHui());
     btnUpgrade->node.SetActive(status == RelationStatus::Customer && !IsLinJiaHui());
     ApplyInfoStats(relation);

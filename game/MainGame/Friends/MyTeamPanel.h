@@ -62,7 +62,7 @@ private:
 
     // ---- The figures and the buttons
     void Render();
-    void ApplyAffection(float seconds);
+    void ApplyAffection();
     void ApplyInfoStats(const FriendViewData* relation);
     void RefreshRedDots();
     void PlayStoryHooks() const;

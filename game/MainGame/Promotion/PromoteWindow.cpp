@@ -40,7 +40,6 @@ private:
     void RenderRequirements(const StarPromotionProgressModel& progress);
     void ApplyBranch(bool isMaxLevel);
     void ApplyRank(Image& icon, Control& name, int starLevel);
-    static constexpr float Unknown = 0.3f;  // how faint a badge is that may be another one
     struct Requirement {
         bool finished = false, goInteractable = !finished;
     };
@@ -97,7 +96,6 @@ void PromoteWindow::RenderEmpty() {
     ApplyRank(*iconNext, *txtNext, 1);
     ApplyBranch(false);
     for (const Ref<Control>& name : {txtNow, txtNext}) name->SetText("--");
-    for (const Ref<Image>& icon : {iconNow, iconNext}) icon->SetAlpha(Unknown);
     for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
     ApplyItem(itemDNum, {});
     ApplyItem(itemClass, {});
@@ -115,7 +113,6 @@ void PromoteWindow::ApplyBranch(bool isMaxLevel) {
 void PromoteWindow::ApplyRank(Image& icon, Control& name, int starLevel) {
     if (!starIcons.empty())
         icon.SetSprite(starIcons[std::min(static_cast<size_t>(std::max(starLevel, 0)), starIcons.size() - 1)]);
-    icon.SetAlpha(1);
     name.SetText(Fill(GetText("{{level}}级"), {{"level", starLevel}}));
 }
 
