@@ -43,7 +43,7 @@ void ArchivesClassListView::Refresh() {
     DestroyChildren(*itemParent, topics.size());
     scrollView->SetVertical(1);
     StopTasks();
-    Start(ShowCovers());
+    Start(covers.ShowOnTopics(itemParent));
 }
 
 void ArchivesClassListView::ResetItems() {
@@ -55,14 +55,6 @@ ArchivesClassItem& ArchivesClassListView::ItemAt(size_t place) {
     TopicCard& card = *itemTemplate->Instantiate(*itemParent).Get<TopicCard>();
     card.button->clicked.Add({this, [this, &card] { topicClicked(card.topicId); }});
     return card.node.Add<ArchivesClassItem>();
-}
-
-Task ArchivesClassListView::ShowCovers() {
-    co_await TrainVideoConfigService::Current().WaitLoaded(ConfigWaitSeconds);
-    itemParent->EachInSubtree<TopicCard>([this](TopicCard& card) {
-        const auto* videos = ArchivesDataCache::Current().TryGetVideos(card.topicId);
-        if (videos && !videos->empty()) covers.Show(*card.cover, videos->front().videoId);
-    });
 }
 
 // ---- The lessons of one

@@ -32,7 +32,6 @@ public:
 
 private:
     ArchivesClassItem& ItemAt(size_t place);
-    Task ShowCovers();
 
     Ref<Node> itemParent;
     Ref<ScrollView> scrollView;

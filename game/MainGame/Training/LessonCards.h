@@ -24,6 +24,7 @@ class LessonCovers {
 public:
     explicit LessonCovers(std::string_view logName) : logName(logName) {}
     void Show(Image& image, int32_t videoId);  // nothing while the table of videos is not loaded
+    Task ShowOnTopics(Ref<Node> topics);       // each of its cards has that of the topic's first lesson
     static void Hide(Image& image);
     void Release() { loader.reset(); }  // those that are on their way are dropped
 

@@ -38,7 +38,6 @@ private:
     void ShowClassWindow();
     void BuildClassRows();
     void AddClassRow(int32_t topicId);
-    void ShowCovers();
     void UpdateRowBadges();
 
     void OnTopicSelected(int32_t topicId);
@@ -58,7 +57,6 @@ private:
     TrainingDataCache& cache = TrainingDataCache::Current();
     PanelRelationParam relation;
     LessonCovers covers{"TrainSelectWindow"};
-    bool hasCovers = false;
     ShownData shown;
     TaskHandle filling;
     int enterSerial = 0;
@@ -71,8 +69,7 @@ void TrainSelectWindow::OnEnter() {
     TrainingDataService::Current().RefreshVideoLibraryIfStale();
     if (IsOwnTraining()) TrainingDataService::Current().RefreshTrainingProgressIfStale();
     shown.Open(*this, &TrainSelectWindow::Render,
-               {TrainingDataService::Current().VideoLibrary(), cache.SelfProgressChanged, BagDataService::Current(),
-                TrainVideoConfigService::Current()});
+               {TrainingDataService::Current().VideoLibrary(), cache.SelfProgressChanged, BagDataService::Current()});
 }
 
 void TrainSelectWindow::OnExit() {
@@ -81,12 +78,10 @@ void TrainSelectWindow::OnExit() {
     DestroyChildren(*classContent);
     DestroyChildren(*videoContent);
     covers.Release();
-    hasCovers = false;
 }
 
 void TrainSelectWindow::Render() {
     BuildClassRows();
-    if (!hasCovers) ShowCovers();
     UpdateCounts();
     face->Show(TrainingDataService::Current().VideoLibrary(), classContent->Children().empty());
 }
@@ -97,15 +92,6 @@ std::optional<int32_t> TrainSelectWindow::StarLevel() const {
     if (cache.SelfProgressLoaded() && cache.SelfProgress()) return cache.SelfProgress()->currentStar;
     const UserData* profile = UserDataService::Current().Profile();
     return profile ? std::optional(profile->StarLevel) : std::nullopt;
-}
-
-// The table of videos knows them, and may come after the topics.
-void TrainSelectWindow::ShowCovers() {
-    hasCovers = TrainVideoConfigService::Current().IsLoaded() && !classContent->Children().empty();
-    classContent->EachInSubtree<TopicCard>([this](const TopicCard& card) {
-        const auto videos = TrainVideoCatalogService::Current().GetVideos(card.topicId);
-        if (!videos.empty()) covers.Show(*card.cover, videos.front().videoId);
-    });
 }
 
 void TrainSelectWindow::ShowClassWindow() {
@@ -119,6 +105,7 @@ void TrainSelectWindow::BuildClassRows() {
     const std::optional<int32_t> star = StarLevel();
     for (const LibraryTopic& topic : topics)
         if (!star || RankLevelConfig::ContainsLevel(topic.applicableStars, *star)) AddClassRow(topic.topicId);
+    Start(covers.ShowOnTopics(classContent));
 
     const size_t offered = classContent->Children().size();
     const std::string level = star ? std::to_string(*star) : "未知";
