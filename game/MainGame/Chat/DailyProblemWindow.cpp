@@ -124,7 +124,7 @@ Task DailyProblemWindow::AdvanceToNextFriend() {
 TaskOf<bool> DailyProblemWindow::LoadTopic(DailyFriendEntry entry) {
     SetState(ProbleState::Loading);
     progressText->SetText(Fill(GetText("{{name}} 正在出题..."), {{"name", entry.friendName}}));
-    speaker->SetNpc(entry.friendCode, CharacterAssetType::SkeletalPrefab);  // loads while the question is on its way
+    speaker->SetNpc(entry.friendCode);  // loads while the question is on its way
     auto today = co_await DailyChatService::Current().GetChatTopic(entry.relationId);
     if (!today || !today.data || today.data->topic.topicId == 0 || today.data->result) {
         Log::Warning("[DailyProblemWindow] {} 无可答题（0810 起需经 FRIEND_DAILY_CHAT 推送）: {}", entry.friendName,
@@ -140,7 +140,6 @@ TaskOf<bool> DailyProblemWindow::LoadTopic(DailyFriendEntry entry) {
     ChatChoiceItem::Offer(*choiceItemPrefab, *choicesContainer, topic.choices,
                           {this, &DailyProblemWindow::OnChoiceClicked});
     SetState(ProbleState::Question);
-    PlayGesture(speaker->SkeletalInstance(), "说话");
     co_return true;
 }
 
