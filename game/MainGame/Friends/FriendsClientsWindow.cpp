@@ -46,7 +46,6 @@ void FriendsClientsWindow::SwitchDataSource(DataSource source) {
 
 void FriendsClientsWindow::ApplyState() {
     const bool friends = dataSource == DataSource::Friend, detailed = viewMode == ViewMode::Detail;
-    overviewSwitchButton->SetIcon(detailed ? "friends/faces" : "friends/cards");
     friendCountRoot->SetActive(friends);
     areaSigns->SetActive(!friends);
     friendDetailContent->node.SetActive(friends && detailed);

@@ -35,9 +35,9 @@ public:
     static std::optional<Pick> TryPickFirstGiftableFriendAnchor();
     static std::optional<int32_t> TryPickFullAffectionFriendRelationId();
 
-    DESCRIBE(FriendsClientsWindow, FriendListPanel, toggleFriend, toggleClient, overviewSwitchButton, friendCountRoot,
-             friendCountText, friendDetailContent, friendSimpleContent, clientDetailLeftContent,
-             clientDetailRightContent, clientSimpleLeftContent, clientSimpleRightContent, areaSigns, face)
+    DESCRIBE(FriendsClientsWindow, FriendListPanel, toggleFriend, toggleClient, friendCountRoot, friendCountText,
+             friendDetailContent, friendSimpleContent, clientDetailLeftContent, clientDetailRightContent,
+             clientSimpleLeftContent, clientSimpleRightContent, areaSigns, face)
 
 protected:
     void OnStart() override;
@@ -52,7 +52,6 @@ private:
     Task ChooseArea(int32_t relationId);
 
     Ref<Toggle> toggleFriend, toggleClient;
-    Ref<Button> overviewSwitchButton;
     Ref<Node> friendCountRoot;
     Ref<Label> friendCountText;
     Ref<FriendCardList> friendDetailContent, friendSimpleContent;
