@@ -10,6 +10,7 @@
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Platform/ScreenCaptureGuard.h"
 #include "core/Children.h"
+#include "device/Device.h"
 #include "ui/Interface.h"
 
 using namespace MainGame;
@@ -54,6 +55,20 @@ TEST(Tooltips, ShowWhileAFingerRestsOnTheItem) {
     ASSERT_TRUE(showsAfter(0.5));
     cell.SetItemCode("03302");
     EXPECT_FALSE(showsAfter(0.3));
+}
+
+// Back from a film that lay on its side: a toast of one character a line.
+TEST(Tips, AToastKeepsItsSizeWhenThePhoneIsTurned) {
+    ToolkitStage stage;
+    const auto turn = [&](ScreenOrientation way) {
+        Device::Current().SetOrientation(way);
+        stage.Run(0.6);
+        return stage["toast"].Size();
+    };
+    Toast("操作进行中");
+    EXPECT_EQ(turn(ScreenOrientation::LandscapeLeft), glm::vec2(600, 140));
+    Toast("操作进行中");
+    EXPECT_EQ(turn(ScreenOrientation::Portrait), glm::vec2(600, 140));
 }
 
 TEST(Tips, AFloatingTipRisesLetsTapsThroughAndGoes) {
