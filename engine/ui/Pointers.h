@@ -56,7 +56,6 @@ public:
     void HandDragTo(Node& node, PointerEvent& event);
 
     Event<Node&> pressed;      // the topmost node that a touch began on, handler or not
-    Event<Node&> tapped;       // a control was used
     float dragThreshold = 14;  // canvas units
 
 private:

@@ -128,7 +128,8 @@ TEST(Player, TapsWhatAFingerWouldMeetAndSaysWhyNot) {
         </Column></ScrollView>
         <Button name="ok" style="primary" text="F" anchor="right" width="300"/>)");
     std::string tapped;
-    stage.Ui().pointers.tapped.Add({&stage.App(), [&](Node& node) { tapped += Seen(node).Text(); }});
+    stage.App().world.Scene().EachInSubtree<Button>(
+        [&](Button& button) { button.clicked.Add({&button, [&] { tapped += Seen(button.node).Text(); }}); });
     stage.Tap("ok").Tap("小等/gift").Tap("C").TapNow("A").TapNow("off");
     EXPECT_EQ(tapped, "FEC");
     constexpr int Line = __LINE__ + 1;

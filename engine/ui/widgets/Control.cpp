@@ -174,7 +174,6 @@ void Control::Influence(Inherited& own, Inherited& below) const {
 void Control::Used() {
     if (!pressSound.empty()) ui.sound(pressSound);
     ui.pointers.selected = &node;
-    ui.pointers.tapped(node);
 }
 
 // ---- Layout: the face inside the padding

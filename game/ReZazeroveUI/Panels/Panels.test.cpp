@@ -224,7 +224,8 @@ TEST_F(PanelManager, MovingBlockedAndCoveredPanelsKeepTheirTaps) {
     DiaryPanel& window = Make("w", "layer='Window'");
     window.SetAnimationConfig({.enterFade = true, .duration = 0.4f});
     int taps = 0;
-    stage.ui.pointers.tapped.Add({&stage.application, [&](Node&) { ++taps; }});
+    for (const AbstractBasePanel* panel : {manager->GetPanel("page"), manager->GetPanel("w")})
+        panel->node.Find("tap")->Get<Button>()->clicked.Add({manager, [&] { ++taps; }});
     manager->Show("page");
     const auto tap = [&] {
         taps = 0;
