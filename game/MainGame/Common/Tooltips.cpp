@@ -13,7 +13,6 @@
 #include "core/Log.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Label.h"
-#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 
@@ -120,30 +119,6 @@ glm::vec2 ChoosePlacement(const Box& target, glm::vec2 size, const Box& screen) 
     return glm::max(screen.min, glm::min(best, screen.max - size));
 }
 
-// With the tag of its rarity, which stands out above it.
-static Box WithTag(const Node& tip, const Node& target) {
-    const Box box = BoxIn(tip, target);
-    const auto* cell = target.InSubtree<ItemCell>();
-    const Node* tag = cell ? cell->node.Find("rarity") : nullptr;
-    return tag && tag->Active() ? box.Joined(BoxIn(tip, *tag)) : box;
-}
-
-void PointTip(Node& tip, const Node* target) {
-    constexpr float TailInside = 18, OutlineGap = 8, LongestGap = 40;
-    Node &tail = *tip.Find("tail"), &outline = *tip.Find("outline");
-    tail.SetActive(target);
-    outline.SetActive(target);
-    if (!target) return;
-    const Box own = tip.Area(), held = BoxIn(tip, *target), ring = WithTag(tip, *target).Grown(OutlineGap);
-    outline.SetSize(ring.Size());
-    outline.SetAnchoredPosition(ring.Centre() - own.Centre());
-    const glm::vec2 side{held.Centre().x < own.Centre().x ? 0 : 1, held.Centre().y < own.Centre().y ? 0 : 1};
-    const glm::vec2 corner = own.At(side), away = 1.0f - 2.0f * side;
-    tail.SetActive(glm::distance(corner, held.At(1.0f - side)) <= LongestGap);
-    tail.SetAnchoredPosition(corner - own.Centre() + away * TailInside);
-    tail.SetScale(glm::vec3(away, 1));
-}
-
 namespace {
 
 // One node on the tip layer, made when it is first needed.
@@ -208,7 +183,6 @@ private:
         glm::vec2 place;
         if (ui.ToLocal(*tooltip->Parent(), corner + size * tooltip->Layout().pivot, place))
             tooltip->SetPosition({place, 0});
-        PointTip(*tooltip, shownTarget.Get());
     }
 
     Ref<Node> tooltip, shownTarget;

@@ -134,7 +134,5 @@ private:
 // The lower left corner of a tooltip of this size: off the first corner of `target` at which it fits into `screen`, of
 // upper right, upper left, lower right and lower left. Where none does, the best of them is pushed inside.
 glm::vec2 ChoosePlacement(const Box& target, glm::vec2 size, const Box& screen);
-// Of a tip's parts it puts "outline" around the held item, and "tail" at the corner that touches it, if one does.
-void PointTip(Node& tip, const Node* target);
 
 }  // namespace MainGame

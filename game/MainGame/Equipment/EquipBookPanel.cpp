@@ -1,6 +1,5 @@
 // The book of all equipment: a section for each level, a cell for each slot, and a tip while a cell is held.
 #include "MainGame/Common/NodeSearch.h"
-#include "MainGame/Common/Tooltips.h"
 #include "MainGame/Core/Assets/InstanceLoader.h"
 #include "MainGame/Core/Assets/ScreenAssetLoaders.h"
 #include "MainGame/Equipment/EquipConfigService.h"
@@ -63,14 +62,13 @@ public:
         levelTitleText->SetText(ResolveLevelTitle(level, gender));
         LoadLevelSkeletal(level, catalogs.Loaded<MELevelBoxesSO>().get());
         lockRoot->SetActive(OwnWorldLevel() < level);
-        lockText->SetText(Format("Lv.{0}", level));
         int32_t slot = 0;
         for (const Ref<EquipBookCell>& cell : cells) cell->Setup({++slot, level, gender}, catalogs);
     }
 
     const std::vector<Ref<EquipBookCell>>& Cells() const { return cells; }
 
-    DESCRIBE(EquipBookSection, Component, levelTitleText, skeletalRoot, lockRoot, lockText, cellRoot, cellPrefab)
+    DESCRIBE(EquipBookSection, Component, levelTitleText, skeletalRoot, lockRoot, cellRoot, cellPrefab)
 
 protected:
     void OnBuilt() override {
@@ -92,7 +90,7 @@ private:
         if (box) levelBox = boxLoader.InstantiateAsync(*box, *skeletalRoot);
     }
 
-    Ref<Label> levelTitleText, lockText;
+    Ref<Label> levelTitleText;
     Ref<Node> skeletalRoot, lockRoot, cellRoot;
     TemplateRef cellPrefab;
 
@@ -171,7 +169,6 @@ private:
         const glm::vec2 wanted = BoxIn(space, cell).At({0.5f, 1}) + glm::vec2(0, half.y);
         const glm::vec2 middle = glm::min(glm::max(wanted, space.Area().min + half), space.Area().max - half);
         tipsRoot->SetAnchoredPosition(middle - space.Area().Centre());
-        PointTip(*tipsRoot, &cell);
     }
 
     void OnCellLongPressEnded() { tipsRoot->SetActive(false); }

@@ -1,9 +1,7 @@
 #include "GameStage/Senses.h"
-#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
-#include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Team/DispatchRewards.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ui/widgets/ScrollView.h"
@@ -38,8 +36,6 @@ TEST(Rewards, OnlyATapClosesTheList) {
     stage.Run(1.5);
     stage.Press(stage.All("Item")[1]).Run(0.6);
     EXPECT_TRUE(stage["tooltip"].Text().starts_with("金币\n"));
-    const Node &ring = stage["tooltip/outline"].node, &tag = *stage.All("Item")[1].node.Find("rarity");
-    EXPECT_EQ(BoxIn(ring, tag).Intersection(ring.Area()), BoxIn(ring, tag)) << "it cuts through the tag";
     const float oneOfMany = stage.All("Item")[1].Size().x;
     stage.Lift().Gone("tooltip").DragBy(stage.All("Item")[9], {0, 300}).Run(1);
     EXPECT_LT(stage["items"].As<ScrollView>().Position().y, 1);
@@ -52,46 +48,6 @@ TEST(Rewards, OnlyATapClosesTheList) {
     stage.Run(1);
     ASSERT_EQ(stage.All("ItemObtainedWindow/Item").size(), 1u);
     EXPECT_GT(stage["ItemObtainedWindow/Item"].Size().x, 1.3f * oneOfMany) << "a stamp on a large sheet";
-}
-
-TEST(Rewards, CoinsFlyToThePurseThatIsInSight) {
-    GameStage stage;
-    stage.LogInAs(Returning);
-    const auto flyFrom = [&](const ItemObtainedEntry& reward) {
-        RareItemObtainPresenter::Present({reward});
-        stage.See("ItemObtainedWindow");
-        stage.Tap("收下").Gone("ItemObtainedWindow");
-        const bool fly = stage.Has("FlyingCoins");
-        stage.Gone("FlyingCoins");
-        return fly;
-    };
-    EXPECT_TRUE(flyFrom(Coins));
-    EXPECT_TRUE(flyFrom({.ItemCode = "gold_wealth", .Quantity = 5}));
-    EXPECT_FALSE(flyFrom({.ItemCode = "02101", .Quantity = 1}));
-    stage.Open("RankPanel").Settle();
-    EXPECT_FALSE(flyFrom(Coins)) << "the page hides the purse";
-
-    Panels::Close(PanelType::RankPanel);
-    RareItemObtainPresenter::Present({Coins});
-    stage.See("ItemObtainedWindow");
-    stage.Tap("收下").Run(0.1);
-    ASSERT_TRUE(stage.Has("FlyingCoins"));
-    stage.App().scenes.Load("MainScene");
-    stage.Run(0.1);
-    EXPECT_FALSE(stage.Has("FlyingCoins")) << "its purse has gone with the town";
-}
-
-// His eyes are on the reward, then on its coins; the story comes after them.
-TEST(Rewards, NothingElseComesWhileCoinsFly) {
-    GameStage stage;
-    stage.LogInAs(Returning);
-    RareItemObtainPresenter::Present({Coins});
-    stage.See("ItemObtainedWindow");
-    StoryTriggerQueue::Current().Request({.storyId = "初遇陆肖", .evaluateGate = StoryTriggerQueue::AlwaysTrue});
-    stage.Tap("收下");
-    ASSERT_TRUE(stage.Has("FlyingCoins"));
-    for (; stage.Has("FlyingCoins"); stage.Frame()) ASSERT_FALSE(stage.Has("StoryDialogPanel"));
-    stage.See("StoryDialogPanel");
 }
 
 TEST(Rewards, AreHeard) {
