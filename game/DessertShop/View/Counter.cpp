@@ -1,12 +1,15 @@
 #include "DessertShop/View/Counter.h"
 
 #include <array>
+#include <cmath>
+#include <numbers>
 
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MiniGames/MiniGames.h"
 #include "ReZazerove/Tools/MyTool.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Now.h"
+#include "core/maths/Random.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Control.h"
@@ -272,6 +275,30 @@ void FlyingFood::Reset() {
     StandStill(node);
 }
 
+Tween FlyingCoinItem::Play(glm::vec3 from, glm::vec3 to) {
+    Reset();
+    node.SetWorldPosition(from);
+    Sequence flight;
+    for (Node* coin : node.Children()) {
+        const float angle = Luck().Real(0, 2 * std::numbers::pi_v<float>);
+        const float distance = std::sqrt(Luck().Real(0, 1)) * spreadRadius;
+        coin->SetAnchoredPosition(distance * glm::vec2(std::cos(angle), std::sin(angle)));
+        coin->SetActive(true);
+        flight.Insert(lingerDuration, MoveToWorld(*coin, to, flyDuration).SetEase(Ease::InQuad));
+        flight.Insert(lingerDuration + flyDuration, ScaleTo(*coin, 0, shrinkDuration).SetEase(Ease::InQuad));
+    }
+    return currentTween = flight;
+}
+
+void FlyingCoinItem::Reset() {
+    currentTween.Kill();
+    for (Node* coin : node.Children()) {
+        coin->SetAnchoredPosition({0, 0});
+        coin->SetScale(1);
+        coin->SetActive(false);
+    }
+}
+
 void DessertShopFlyingCoin::OnBuilt() {
     if (!coinTemplate) return Log::Warning("[DessertShopFlyingCoin] 未设置 coinTemplate，金币不会飞");
     coinPool.emplace([this]() -> FlyingCoinItem& { return *coinTemplate->Instantiate(node).Get<FlyingCoinItem>(); },
@@ -285,6 +312,6 @@ void DessertShopFlyingCoin::Play(glm::vec3 from, glm::vec3 to) {
     coins.Play(from, to).OnCompleted(this, [this, &coins] { coinPool->Release(coins), landed(); });
 }
 
-REGISTER(CookerNode, CustomerSlot, FlyingFood, DessertShopFlyingCoin)
+REGISTER(CookerNode, CustomerSlot, FlyingFood, FlyingCoinItem, DessertShopFlyingCoin)
 
 }  // namespace DessertShop

@@ -1,6 +1,5 @@
 #pragma once
 #include "DessertShop/Rules/Desserts.h"
-#include "MainGame/Common/Effects/FlyingCoins.h"
 #include "ReZazerove/Tools/MyObjectPool.h"
 #include "core/Component.h"
 #include "core/reflection/Template.h"
@@ -20,8 +19,6 @@ struct NpcConfigSO;
 
 // What stands and flies on the game screen. None of it knows the shop: each shows what it is told.
 namespace DessertShop {
-
-using MainGame::FlyingCoinItem;
 
 // A cooker with its tray. The children of `layout` are the desserts on it.
 class CookerNode : public Component {
@@ -118,6 +115,21 @@ public:
 
 private:
     Ref<Image> foodImage;
+};
+
+// A handful of coins, its children, that scatter, hang for a moment, fly to the purse and shrink away.
+class FlyingCoinItem : public Component, public IMyPoolObject {
+public:
+    static constexpr bool HasRectangle = true;
+
+    Tween Play(glm::vec3 from, glm::vec3 to);
+    void Reset() override;
+
+    DESCRIBE(FlyingCoinItem, Component, spreadRadius, lingerDuration, flyDuration, shrinkDuration)
+
+private:
+    float spreadRadius = 50, lingerDuration = 0.3f, flyDuration = 0.5f, shrinkDuration = 0.15f;
+    Tween currentTween;
 };
 
 // Throws any number of such handfuls, and keeps them for the next time.

@@ -2,7 +2,6 @@
 
 #include "MainGame/Common/People/Characters.h"
 #include "MainGame/Common/WaitsFor.h"
-#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MiniGames/MiniGames.h"
@@ -121,10 +120,6 @@ void DessertShopGamePanel::BackToMain() {
 void DessertShopGamePanel::ShowCoins(const CoinChangedEvent& change) {
     coinText->SetText(std::to_string(change.total));
     ShowPrices();
-}
-
-const Label* DessertShopGamePanel::SumOf(std::string_view itemCode) const {
-    return ECGlobal::IsCoin(itemCode) ? coinText.Get() : nullptr;
 }
 
 void DessertShopGamePanel::ShowLevel(const LevelChangedEvent& change) {

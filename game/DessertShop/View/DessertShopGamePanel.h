@@ -2,17 +2,14 @@
 #include "DessertShop/View/Counter.h"
 #include "DessertShop/View/PriceTag.h"
 #include "DessertShop/View/ShopScreen.h"
-#include "MainGame/Common/Effects/FlyingCoins.h"
 
 namespace DessertShop {
 
 // Where the shop is played. It keeps nothing of the shop: each place at the counter has one task, which walks its
 // customer in and out until the picture agrees with the floor again, so that nobody can be left standing.
-class DessertShopGamePanel : public ShopScreen, public MainGame::IPurse {
+class DessertShopGamePanel : public ShopScreen {
 public:
     static constexpr const char* DessertNotesPanelName = "DessertNotesPanel";
-
-    const Label* SumOf(std::string_view itemCode) const override;
 
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,

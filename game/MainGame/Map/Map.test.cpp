@@ -99,7 +99,6 @@ TEST(Map, ATaskThatOpensAVenueLeavesTheRibbonToThePlayer) {
             SceneDataService::Current().RefreshFromServer();
         }
         stage.Tap("mainTask/领取").Tap("收下");
-        for (; stage.Has("FlyingCoins"); stage.Frame()) ASSERT_FALSE(stage.Has("ZonePanel")) << "they cross the map";
         stage.See("ZonePanel/indicator", Refetches::LongestSeconds + 5);
         EXPECT_EQ(stage.log.Count(Severity::Info, "执行场景解锁引导 sceneId=3"), 1u);
         TapHouse(stage, "便利店");

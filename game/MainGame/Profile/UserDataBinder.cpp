@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "MainGame/Common/People/CharacterDisplay.h"
-#include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "core/Changes.h"
@@ -13,11 +12,6 @@
 #include "ui/widgets/Label.h"
 
 namespace MainGame {
-
-const Label* UserDataBinder::SumOf(std::string_view itemCode) const {
-    if (ECGlobal::IsCoin(itemCode)) return coinText.Get();
-    return itemCode == ECGlobal::GwItemCode || itemCode == "gold_wealth" ? goldText.Get() : nullptr;
-}
 
 void UserDataBinder::OnEnabled() {
     if (nicknameText) nicknameText->SetMarkup(false);

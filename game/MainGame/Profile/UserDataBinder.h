@@ -1,7 +1,6 @@
 #pragma once
 #include <optional>
 
-#include "MainGame/Common/Effects/FlyingCoins.h"
 #include "MainGame/Core/Signals.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "core/Component.h"
@@ -16,12 +15,10 @@ struct CharacterConfigSO;
 //
 //     <Node UserDataBinder.coinText="coins" UserDataBinder.avatarImage="face">
 //       <Label name="coins"/> <Portrait name="face" CharacterDisplay.displayType="Avatar"/>
-class UserDataBinder : public Component, public IPurse {
+class UserDataBinder : public Component {
 public:
     DESCRIBE(UserDataBinder, Component, nicknameText, goldText, coinText, energyText, IDText, iqText, eqText, aqText,
              influenceText, avatarImage, halfBodyImage, fullBodyImage, figureSlot, enableCharacterVisuals)
-
-    const Label* SumOf(std::string_view itemCode) const override;  // of coins or wealth
 
 protected:
     void OnEnabled() override;

@@ -1,10 +1,7 @@
 #include "MainGame/Rewards/ItemObtainedWindow.h"
 
 #include <algorithm>
-#include <set>
-#include <string>
 
-#include "MainGame/Common/Effects/FlyingCoins.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Rewards/PopIn.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
@@ -31,16 +28,6 @@ void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {
         PopIn(row.node, "window-in", std::min(++count, LatestPlace));
     }
     FitToItems(count);
-}
-
-// Coins and wealth do not wait until the window has gone.
-void ItemObtainedWindow::OnPanelVisibilityChanged(bool isShow) {
-    BasePanel::OnPanelVisibilityChanged(isShow);
-    if (isShow) return;
-    std::set<std::string> flown;
-    for (const Node* row : itemGrid->node.Children())
-        if (const std::string& code = row->Get<RarityItemElement>()->ItemCode(); flown.insert(code).second)
-            FlyToPurse(*row, code);
 }
 
 // The awning has one width, so the window grows downwards.

@@ -17,7 +17,6 @@ public:
 
 protected:
     void OnEnter() override;
-    void OnPanelVisibilityChanged(bool isShow) override;
     void OnUpdate() override;
 
 private:
