@@ -84,12 +84,9 @@ void RarityItemElement::ApplyRarity(const RarityTier& tier) {
     if (backgroundImage) backgroundImage->SetSprite(set.background.empty() ? defaults->background : set.background);
 }
 
-LocalizedItemView RarityItemElement::Show(const std::string& itemCode, int64_t quantity,
-                                          const std::string& fallbackName) {
-    LocalizedItemView view = BindItem(itemCode, fallbackName);
-    ApplyRarity(view.Rarity);
+void RarityItemElement::Show(const std::string& itemCode, int64_t quantity, const std::string& fallbackName) {
+    ApplyRarity(BindItem(itemCode, fallbackName).Rarity);
     SetNum("×" + std::to_string(quantity));
-    return view;
 }
 
 REGISTER(ItemElementBase, RarityItemElement)

@@ -69,7 +69,7 @@ class RarityItemElement : public ItemElementBase {
 public:
     void ApplyRarity(const RarityTier& tier);
     // The usual way, all in one: the item in its frame, with "×3".
-    LocalizedItemView Show(const std::string& itemCode, int64_t quantity, const std::string& fallbackName = {});
+    void Show(const std::string& itemCode, int64_t quantity, const std::string& fallbackName = {});
 
     DESCRIBE(RarityItemElement, ItemElementBase, raritySprites, foregroundImage, backgroundImage)
 

@@ -20,10 +20,9 @@ void GetRareItemWindow::OnEnter() {
 void GetRareItemWindow::ApplyData(const GetRareItemContext& context) {
     if (context.Code.empty()) {
         itemElement->Reset();
-        itemElement->SetIcon("");
-        return description->SetText("");
+        return itemElement->SetIcon("");
     }
-    description->SetText(itemElement->Show(context.Code, std::max<int64_t>(1, context.Num)).Description);
+    itemElement->Show(context.Code, std::max<int64_t>(1, context.Num));
 }
 
 Task GetRareItemWindow::PlaySequence() {

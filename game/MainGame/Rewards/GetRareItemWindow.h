@@ -8,7 +8,6 @@
 namespace engine {
 class FigureView;
 class Image;
-class Label;
 }  // namespace engine
 
 namespace MainGame {
@@ -18,8 +17,8 @@ class RarityItemElement;
 // One rare item: a present drops and bursts open, and out of its flash comes the item.
 class GetRareItemWindow : public BasePanel {
 public:
-    DESCRIBE(GetRareItemWindow, BasePanel, skeletalGraphic, night, sunshine, itemRoot, itemElement, description,
-             transitionMask, closeButtonRoot, appearAnimation, idleAnimation, maskFadeInLeadSeconds, maskFadeInDuration,
+    DESCRIBE(GetRareItemWindow, BasePanel, skeletalGraphic, night, sunshine, itemRoot, itemElement, transitionMask,
+             closeButtonRoot, appearAnimation, idleAnimation, maskFadeInLeadSeconds, maskFadeInDuration,
              maskFadeOutDuration, closeButtonDelaySeconds)
 
 protected:
@@ -35,7 +34,6 @@ private:
     Ref<Node> night, sunshine;  // behind it, before and after the flash
     Ref<Node> itemRoot, closeButtonRoot;
     Ref<RarityItemElement> itemElement;
-    Ref<Label> description;
     Ref<Image> transitionMask;
     std::string appearAnimation = "appear", idleAnimation = "idle";
     float maskFadeInLeadSeconds = 0.3f;  // before the end of `appearAnimation`
