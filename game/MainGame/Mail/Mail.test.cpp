@@ -176,36 +176,5 @@ TEST(Mail, AGiftCanBeTakenWhileItsLetterIsStillBeingMarked) {
     stage.Tap("btn_receive").See("收下");
 }
 
-TEST(Mail, TheBoxIsAsHighAsItsLetters) {
-    GameStage stage;
-    stage.LogInAs(Returning).Open("MailWindow");
-    const auto height = [&] { return stage["MailWindow/board"].node.Size().y; };
-    const float ofOne = height();
-    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
-        for (int i = 0; i < 9; ++i) localserver::SendMail(world, player, {.title = "t", .content = "c"});
-    });
-    EXPECT_TRUE(stage.RunUntil([&] { return height() > 2 * ofOne; })) << height() << " after " << ofOne;
-}
-
-TEST(Mail, ALettersSheetIsAsHighAsItsWords) {
-    GameStage stage;
-    stage.server.Edit(Returning, [](localserver::World& world, localserver::Player& player) {
-        std::string lines = "一行";
-        for (int i = 0; i < 5; ++i) lines += "\n一行";
-        localserver::SendMail(world, player, {.title = "短信", .content = "一行"});
-        localserver::SendMail(world, player, {.title = "长信", .content = lines});
-    });
-    stage.LogInAs(Returning).Open("MailWindow");
-    const auto heightOf = [&](const char* letter) {
-        stage.Tap(letter).See("txt_content");
-        const float height = stage["MailWindow/board"].node.Size().y;
-        stage.Tap("MailWindow/btn_back").See(letter);
-        return height;
-    };
-    const float brief = heightOf("短信");
-    EXPECT_LT(brief, 900) << "it is mostly blank paper";
-    EXPECT_GT(heightOf("长信"), brief + 200);
-}
-
 }  // namespace
 }  // namespace MainGame

@@ -16,7 +16,6 @@
 #include "core/Changes.h"
 #include "core/Log.h"
 #include "core/formats/Time.h"
-#include "ui/Interface.h"
 #include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
@@ -95,8 +94,6 @@ void MailItemElement::Setup(const MailModel& mail, const std::string& anchorKey)
     redDot->SetActive(!isDone);
     imgMail->SetActive(!isDone);
     imgMailDone->SetActive(isDone);
-    parcel->SetActive(IsClaimable(mail));
-    teethMarks->SetActive(!isDone && mail.typeIdentifier == bittenMail);
     GuideItemAnchorUtility::EnsureAnchor(&node, std::string(GuideAnchorPrefix) + anchorKey);
 }
 
@@ -171,7 +168,7 @@ void MailPanel::Render() {
     partTotal->SetActive(!mail);
     partDetail->SetActive(mail != nullptr);
     RenderList();
-    mail ? RenderDetail(*mail) : FitList();
+    if (mail) RenderDetail(*mail);
 }
 
 void MailPanel::RenderList() {
@@ -198,26 +195,7 @@ void MailPanel::RenderDetail(const MailModel& mail) {
         *attachmentContent, attachmentTemplate, mail.attachment,
         [](auto& cell, const auto& item) { cell.Setup({item.itemCode, item.itemCode, item.quantity}); });
     attachmentContent->Parent()->SetActive(hasAttachment);
-    claimedMark->SetActive(hasAttachment && !IsClaimable(mail));
     receiveButton->node.SetActive(IsClaimable(mail));
-    FitPaper();
-}
-
-void MailPanel::FitList() {
-    constexpr float Least = 680, Most = 1440, Frame = 262;  // the awning above the letters, the buttons below them
-    auto& interface = Application::Current().Service<Interface>();
-    interface.LayoutNow(node);
-    partTotal->SetSize({partTotal->Size().x, glm::clamp(listContent->Size().y + Frame, Least, Most)});
-    interface.LayoutNow(node);
-}
-
-void MailPanel::FitPaper() {
-    constexpr float Least = 110, Most = 560;
-    auto& interface = Application::Current().Service<Interface>();
-    interface.LayoutNow(node);
-    const float words = detailScroll->Content()->Size().y;
-    detailScroll->node.GetOrAdd<LayoutSize>().preferredHeight = glm::clamp(words, Least, Most);
-    interface.LayoutNow(node);
 }
 
 // ---- Commands. They run in the service, and the player hears of them even if he has closed the box by then.

@@ -28,17 +28,16 @@ public:
     void Setup(const MailModel& mail, const std::string& anchorKey);
     Event<int64_t> OnClicked;  // with the mail's id
 
-    DESCRIBE(MailItemElement, Button, imgMail, imgMailDone, redDot, parcel, teethMarks, titleText, senderText, timeText,
-             stateText, unreadTitleColor, readTitleColor, bittenMail)
+    DESCRIBE(MailItemElement, Button, imgMail, imgMailDone, redDot, titleText, senderText, timeText, stateText,
+             unreadTitleColor, readTitleColor)
 
 protected:
     void OnBuilt() override;
 
 private:
-    Ref<Node> imgMail, imgMailDone, redDot, parcel, teethMarks;
+    Ref<Node> imgMail, imgMailDone, redDot;
     Ref<Label> titleText, senderText, timeText, stateText;
     Paint unreadTitleColor, readTitleColor;
-    std::string bittenMail;  // the kind of the letter that the postman has tasted
     int64_t mailId = 0;
 };
 
@@ -53,9 +52,9 @@ public:
     static RareItemObtainPresenter::Entries SumAttachments(const Mails& mails);
 
     DESCRIBE(MailPanel, BasePanel, partTotal, partDetail, listContent, mailTemplate, face, detailTitle, detailTime,
-             detailContent, detailScroll, attachmentLabel, attachmentContent, attachmentTemplate, claimedMark,
-             readAllButton, receiveButton, receiveAllButton, deleteButton, senderAvatar, ShowList, ReadAll, ReceiveOne,
-             ReceiveAll, Delete)
+             detailContent, detailScroll, attachmentLabel, attachmentContent, attachmentTemplate, readAllButton,
+             receiveButton, receiveAllButton, deleteButton, senderAvatar, ShowList, ReadAll, ReceiveOne, ReceiveAll,
+             Delete)
 
 protected:
     void OnStart() override;
@@ -68,8 +67,6 @@ private:
     void Render();
     void RenderList();
     void RenderDetail(const MailModel& mail);
-    void FitList();   // the window to its letters
-    void FitPaper();  // to the letter's words
 
     void ReadAll();
     void ReceiveOne();
@@ -77,7 +74,7 @@ private:
     void Claim(const Mails& mails);
     void Delete();
 
-    Ref<Node> partTotal, partDetail, listContent, attachmentContent, claimedMark;
+    Ref<Node> partTotal, partDetail, listContent, attachmentContent;
     Ref<ListFace> face;
     TemplateRef mailTemplate, attachmentTemplate;
     Ref<Label> detailTitle, detailTime, detailContent, attachmentLabel;
