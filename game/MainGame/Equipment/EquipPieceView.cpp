@@ -13,11 +13,9 @@ void EquipPieceView::Show(const EquipPiece& piece, const EquipIconsSO* icons, co
     const auto row = piece.level ? tables.TryGetEquipInfo(piece.slot, *piece.level, piece.gender) : std::nullopt;
     const EquipConfigInfo info = row.value_or(EquipConfigInfo());
     const auto level = static_cast<size_t>(std::max(piece.level.value_or(0), 0));
-    const std::string number = piece.level ? std::to_string(level) : "--";
 
-    if (nameText) nameText->SetText(info.Name.empty() ? number : info.Name);
+    if (nameText) nameText->SetText(!info.Name.empty() ? info.Name : piece.level ? std::to_string(level) : "--");
     if (typeText) typeText->SetText(tables.GetTypeName(piece.slot));
-    if (levelText) levelText->SetText("Lv." + number);
     if (describeText) describeText->SetText(info.Describe);
     for (size_t i = 0; i < bonusTexts.size(); ++i) {
         const bool hasLine = i < info.BonusLines.size();

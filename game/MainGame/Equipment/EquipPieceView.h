@@ -23,11 +23,11 @@ public:
 
     void Show(const EquipPiece& piece, const EquipIconsSO* icons, const EquipFramesSO* frames);
 
-    DESCRIBE(EquipPieceView, Component, iconImage, frameImage, nameText, typeText, levelText, describeText, bonusTexts)
+    DESCRIBE(EquipPieceView, Component, iconImage, frameImage, nameText, typeText, describeText, bonusTexts)
 
 protected:
     Ref<Image> iconImage, frameImage;
-    Ref<Label> nameText, typeText, levelText, describeText;
+    Ref<Label> nameText, typeText, describeText;
     std::vector<Ref<Label>> bonusTexts;
 };
 

@@ -12,13 +12,13 @@ TEST(Equipment, OffersNothingWhileTheServerHasNotToldTheLevel) {
     stage.Enter(Rich, R"({"equipment":{"3":1}})");
     ASSERT_TRUE(stage.Wait(UserProfileRefresher::Refresh()));
     stage.Open(PanelType::EquipUpgradePanel, 3);
-    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.--");
-    EXPECT_EQ(stage["next/txt_level"].Text(), "Lv.--");
+    EXPECT_EQ(stage["current/txt_name"].Text(), "--");
+    EXPECT_EQ(stage["next/txt_name"].Text(), "--");
     EXPECT_FALSE(stage["btn_ok"].Interactable());
 
     stage.server.ForgetTroubles();
     stage.Run(Refetches::LongestSeconds + 2);
-    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.1");
+    EXPECT_EQ(stage["current/txt_name"].Text(), "电子表");
     EXPECT_TRUE(stage["btn_ok"].Interactable());
 }
 
@@ -28,7 +28,7 @@ TEST(Equipment, AtTheEndOfItsNumbersHasNoNextLevel) {
     stage.LoadCaches();
     EquipDataCache::Current().Apply({.slot3 = INT32_MAX});
     stage.Open(PanelType::EquipUpgradePanel, 3);
-    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.2147483647");
+    EXPECT_EQ(stage["current/txt_name"].Text(), "四点钟");
     EXPECT_FALSE(stage["btn_ok"].Interactable());
 }
 
@@ -39,9 +39,9 @@ TEST(Equipment, ADoubleTapPaysForOneLevel) {
     stage.frameSeconds = 0.02;
     stage.Open(PanelType::EquipUpgradePanel, 3).Tap("btn_ok").Run(0.2);
     stage.TapNow("btn_ok").Run(1);
-    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.2");
+    EXPECT_EQ(stage["current/txt_name"].Text(), "石英表");
     stage.Tap("btn_ok").Run(1);
-    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.3");
+    EXPECT_EQ(stage["current/txt_name"].Text(), "机械表");
 }
 
 }  // namespace MainGame

@@ -198,7 +198,7 @@ TEST(ProfileScreen, TryingOnIsUndoneAndALostUpgradeCostsOnce) {
     const int64_t wealth = stage.Owned("03301");
     stage.server.Cut("/game/equipment/upgrade");
     stage.Tap("slot2").Tap("btn_upgrade").Tap("btn_ok").Run(2);
-    EXPECT_EQ(stage["current/txt_level"].Text(), "Lv.4");
+    EXPECT_EQ(stage["current/txt_name"].Text(), "休闲皮鞋");
     EXPECT_EQ(stage.Owned("03301"), wealth - 120);
 }
 
