@@ -114,7 +114,6 @@ void MePanel::ApplyVisitorGating() {
     equips->SetInteractable(!IsVisitor());
     node.Get<UserDataBinder>()->SetEnabled(!IsVisitor());
     for (const Ref<Node>& part : ownOnly) part->SetActive(!IsVisitor());
-    for (const Ref<Node>& part : visitorOnly) part->SetActive(IsVisitor());
     for (const Ref<Node>& part : detailOnly) part->SetActive(!IsVisitor());
     Log::Info("[MePanel] 模式切换: {}", IsVisitor() ? Format("访客(playerId={0})", panelContext.PlayerId) : "自己");
 }

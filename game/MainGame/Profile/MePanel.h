@@ -22,9 +22,8 @@ public:
     void ReleaseNonCurrentFashionCache();
     bool IsFashionLoading() const { return fashion->IsLoading(); }
 
-    DESCRIBE(MePanel, BasePanel, front, ownOnly, visitorOnly, detailOnly, equips, equipSlots, fashion, outfitWaits,
-             honorRoot, levelText, levelBoxSkeletalRoot, nicknameText, iqText, eqText, aqText, influenceText,
-             OpenFashionList)
+    DESCRIBE(MePanel, BasePanel, front, ownOnly, detailOnly, equips, equipSlots, fashion, outfitWaits, honorRoot,
+             levelText, levelBoxSkeletalRoot, nicknameText, iqText, eqText, aqText, influenceText, OpenFashionList)
 
 protected:
     void OnStart() override;
@@ -58,7 +57,7 @@ private:
     void OpenFashionList();
 
     Ref<Node> front;  // all but the room and the figure
-    std::vector<Ref<Node>> ownOnly, visitorOnly;
+    std::vector<Ref<Node>> ownOnly;
     std::vector<Ref<Node>> detailOnly;  // hidden until a visited player's detail is here
     Ref<CanvasGroup> equips;
     std::vector<Ref<EquipPieceView>> equipSlots;  // each with a Button

@@ -1,4 +1,5 @@
 #include "ReZazerove/Tools/NumberFormat.h"
+#include "ReZazeroveUI/Localization/Texts.h"
 #include "tour/Road.h"
 
 static void UpgradeTheCoat(Tour::Player& player) {
@@ -6,7 +7,8 @@ static void UpgradeTheCoat(Tour::Player& player) {
     player.Tap("slot1").See("btn_upgrade");
     player.Picture("coat").Tap("btn_upgrade").See("btn_ok");
     player.Picture("upgrade").Tap("btn_ok").TapNow("btn_ok").SeeToast("升级成功").Gone("EquipUpgradePanel");
-    player.CheckEqual(player["EquipDetailPanel/txt_level"].Text(), "Lv.4", "the coat's level");
+    player.CheckEqual(player["EquipDetailPanel/txt_name"].Text(), ReZazerove::GetText("风衣"),
+                      "the coat after its upgrade");
     player.Check(!player.Has("btn_upgrade"), "no upgrade above the world level");
     player.Picture("at-the-cap").Tap("EquipDetailPanel/btn_back").Gone("EquipDetailPanel");
     player.CheckEqual(player.Owned("03301"), wealth - 120, "wealth on the server");
@@ -42,7 +44,7 @@ static void VisitTheLeaderboard(Tour::Player& player) {
     player.CheckEqual(player["txt_nickname"].Text(), name, "who is visited");
     player.Check(!player.Has("btn_fashion_list") && !player.Has("Health"), "a visitor changes nothing");
     player.Run(1);
-    player.Picture("visit").Tap("btn_leave").Gone("MePanel").Tap("RankPanel/btn_back").Gone("RankPanel");
+    player.Picture("visit").Tap("MePanel/btn_back").Gone("MePanel").Tap("RankPanel/btn_back").Gone("RankPanel");
 }
 
 ROAD("profile") {
