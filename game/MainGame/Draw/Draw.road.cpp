@@ -1,7 +1,9 @@
+#include <algorithm>
+
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Draw/PrizeRing.h"
 #include "tour/Road.h"
-#include "ui/widgets/Particles.h"
+#include "ui/widgets/Image.h"
 
 namespace {
 
@@ -39,9 +41,12 @@ void DrawOnce(Player& player) {
     const int64_t tickets = player.Owned(Ticket);
     player.Tap("machine/btn_draw").TapNow("machine/btn_draw");
     player.Run(1);
-    player.Picture("spinning").Await("the confetti", [&] {
-        return player["confetti"].As<engine::Particles>().Playing();
-    });
+    const auto flickers = [&ring] {
+        return std::ranges::any_of(ring.node.Children(), [](engine::Node* cell) {
+            return cell->Find("frame")->Get<engine::Image>()->color.alpha < 255;
+        });
+    };
+    player.Picture("spinning").Await("the prize flickers", flickers);
     const std::string chosen = player.Account()["draws"]["records"][0]["itemCode"].To<std::string>().value_or("");
     player.CheckEqual(ring.LitItemCode(), chosen, "the prize on which the light stands");
     player.Run(0.5);

@@ -41,10 +41,9 @@ public:
                                                                                    {"2", requirement.needDownline},
                                                                                    {"3", requirement.ownItem},
                                                                                    {"4", requirement.needItem}}));
-        ownedMark->SetActive(requirement.owned);
     }
 
-    DESCRIBE(RedeemCard, Component, friendCode, needDownline, needItem, redeemButton, needText, ownedMark, character,
+    DESCRIBE(RedeemCard, Component, friendCode, needDownline, needItem, redeemButton, needText, character,
              redeemedLocKey, normalLocKey)
 
 protected:
@@ -55,7 +54,6 @@ protected:
 
 private:
     Ref<Label> needText;
-    Ref<Node> ownedMark;
     Ref<CharacterDisplay> character;
     std::string redeemedLocKey = "已兑换", normalLocKey = "兑换";
 };

@@ -11,7 +11,6 @@
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
-#include "ui/widgets/Particles.h"
 
 namespace MainGame {
 
@@ -82,7 +81,6 @@ Task PrizeRing::LandOn(std::string itemCode) {
     ApplyHighlight();
     winHandle.Stop();
     winHandle = PlaySound(std::string(PrizeMarquee::SpinWinSfxId), spinWinVolume);
-    confetti->Play();
     co_await PlayFlicker(*won);
     StartIdle();
 }
@@ -92,7 +90,6 @@ Task PrizeRing::PlayFlicker(DrawSlot slot) {
     Sequence rounds;
     for (const float alpha : {Dim, 1.0f, Dim, 1.0f, Dim, 1.0f})
         rounds.Append(FadeTo(*slot.frame, alpha, FadeSeconds)).Join(FadeTo(*slot.icon, alpha, FadeSeconds));
-    PunchScale(slot.item->node, glm::vec3(0.22f), 0.7f, {.swings = 4});
     flicker = rounds;
     co_await flicker;
 }

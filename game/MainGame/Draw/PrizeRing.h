@@ -10,7 +10,6 @@
 
 namespace engine {
 class Image;
-class Particles;
 }  // namespace engine
 
 namespace MainGame {
@@ -27,12 +26,12 @@ public:
 
     void StartIdle();
     void BeginSpin();
-    // Lands on the first cell with that item, celebrates it, and goes back to its slow walk.
+    // Lands on the first cell with that item, flickers, and goes back to its slow walk.
     Task LandOn(std::string itemCode);
     void Halt();   // where it is
     void Clear();  // and no cell is lit
 
-    DESCRIBE(PrizeRing, Component, pace, slotNormalSprite, slotSelectedSprite, confetti, spinStepVolume, spinHumVolume,
+    DESCRIBE(PrizeRing, Component, pace, slotNormalSprite, slotSelectedSprite, spinStepVolume, spinHumVolume,
              spinLandingVolume, spinWinVolume)
 
 protected:
@@ -50,7 +49,6 @@ private:
 
     MarqueePace pace;
     std::string slotNormalSprite, slotSelectedSprite;
-    Ref<Particles> confetti;
     float spinStepVolume = 1, spinHumVolume = 1, spinLandingVolume = 1, spinWinVolume = 1;
 
     std::vector<DrawSlot> slots;
