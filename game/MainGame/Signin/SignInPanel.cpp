@@ -100,7 +100,6 @@ void DailySignWindow::Render() {
     const bool canSign = !status || (status->canSigninToday && !status->todaySigned);
     face->Show(SigninDataService::Current(), !status);
     btnOk->SetInteractable(status && canSign);
-    stamp->SetActive(!canSign);
     btnOk->SetText(GetText(canSign ? "签到" : "已签到"));
     dayCells->SetActive(status != nullptr);
     if (!status) return;

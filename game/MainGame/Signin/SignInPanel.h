@@ -23,7 +23,7 @@ public:
     static float ComputeProgress(int32_t count, const std::vector<SigninMilestone>& milestones);
 
     DESCRIBE(DailySignWindow, BasePanel, dateText, monthlySignText, progressBar, dayCells, rewardLayout, rewardTemplate,
-             btnOk, stamp, face, OnSignClicked)
+             btnOk, face, OnSignClicked)
 
 protected:
     void OnStart() override;
@@ -37,7 +37,7 @@ private:
     Ref<Label> dateText, monthlySignText;
     Ref<ProgressBar> progressBar;
     Ref<Node> dayCells;  // one for each milestone of the month
-    Ref<Node> rewardLayout, stamp;
+    Ref<Node> rewardLayout;
     TemplateRef rewardTemplate;
     Ref<Button> btnOk;
     Ref<ListFace> face;

@@ -26,7 +26,7 @@ TEST(Signin, ASignedDayIsMarkedAndCountedBeforeTheServerIsAskedAgain) {
     stage.LogInAs(Returning).Open("SignInPanel");
     const std::string before = stage["monthlySign"].Text();
     stage.server.Delay("/game/signin/status", 10s);
-    stage.Tap("btn_ok").Tap("收下").Gone("ItemObtainedWindow").Open("SignInPanel").See("stamp");
+    stage.Tap("btn_ok").Tap("收下").Gone("ItemObtainedWindow").Open("SignInPanel").See("已签到");
     EXPECT_EQ(stage["monthlySign"].Text(), std::to_string(std::stoi(before) + 1));
 }
 
