@@ -1,7 +1,6 @@
 #include "MainGame/Login/LoginPanel.h"
 #include "MainGame/Session/SessionResetRegistry.h"
 
-#include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Login/AuthLoginWindow.h"
 #include "MainGame/Login/InAppWebView.h"
@@ -15,7 +14,6 @@
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "device/Device.h"
-#include "ui/widgets/FigureView.h"
 
 namespace MainGame {
 namespace {
@@ -300,7 +298,6 @@ void LoginPanel::OnLoginSuccess() {
     userNeedToggle->SetOnSilently(true);  // whoever is in has agreed before
     ShowLoading(true);
     Toast("登录成功，即将进入游戏…");
-    node.EachInSubtree<FigureView>([](FigureView& friendly) { PlayGesture(&friendly.node, "开心"); });
 }
 
 void LoginPanel::OnPreloadProgress(const PreloadProgressSignal& signal) {
