@@ -137,7 +137,6 @@ ROAD("switch-account") {
     player.Picture("second-player");
     player.CheckEqual(UserDataService::Current().Profile()->Nickname, "周以安", "who is in");
     player.CheckEqual(player["wealth/amount"].Text(), std::to_string(player.Owned("03301")), "his wealth");
-    player.CheckEqual(player["levelTip/level"].Text(), "Lv.0", "his level");
     player.Check(player["txt_title"].Text().starts_with("5."), "his own task shows");
     player.Check(!hasHisMail(), "the mail box is his own");
     player.Check(!MainGameLongConnectionHost::SceneUnlockHandler()->HasPending(), "no venue of the first one waits");

@@ -22,7 +22,7 @@ void MainSceneGuidePanel::OnStart() {
 
 void MainSceneGuidePanel::OnEnter() {
     Switch(PanelType::TownPanel, Motion::None);
-    shown.Open(*this, &MainSceneGuidePanel::RefreshWorldLevel,
+    shown.Open(*this, &MainSceneGuidePanel::RefreshMainSceneBackground,
                {UserDataService::Current(), bgAssetLoader.Of<MainSceneBgsSO>()});
     Start(FetchMap());
 }
@@ -152,13 +152,7 @@ void MainSceneGuidePanel::RefreshTab(BoundTab& tab, Motion motion) {
             ScaleTo(holder, scale, buttonScaleTweenDuration).SetEase(isChosen ? Ease::OutBack : Ease::OutQuad);
 }
 
-// ---- The world level, in the top bar and in the view behind
-
-void MainSceneGuidePanel::RefreshWorldLevel() {
-    if (const UserData* profile = UserDataService::Current().Profile())
-        level->SetText(fmt::format("Lv.{}", profile->WorldLevel()));
-    RefreshMainSceneBackground();
-}
+// ---- The view behind, by world level
 
 void MainSceneGuidePanel::RefreshMainSceneBackground() {
     const auto catalog = bgAssetLoader.BgsConfig();

@@ -41,7 +41,7 @@ public:
 
     DESCRIBE(MainSceneGuidePanel, BasePanel, tabButtons, selectedButtonParentScaleMultiplier,
              normalButtonParentScaleMultiplier, buttonScaleTweenDuration, topBarGroup, leftBarGroup, rightBarGroup,
-             bottomNavGroup, background, level, SwitchPanel, OpenUserInfo, LoadQueued)
+             bottomNavGroup, background, SwitchPanel, OpenUserInfo, LoadQueued)
 
 protected:
     void OnStart() override;
@@ -65,7 +65,6 @@ private:
     void ApplyChrome(const TabButtonBinding& tab);
     void RefreshTab(BoundTab& tab, Motion motion);
 
-    void RefreshWorldLevel();
     void RefreshMainSceneBackground();
     void ShowBackground(const AssetReference<Template>& reference, int level);
 
@@ -73,7 +72,6 @@ private:
     float selectedButtonParentScaleMultiplier = 1.2f, normalButtonParentScaleMultiplier = 1;
     float buttonScaleTweenDuration = 0.2f;
     Ref<Node> topBarGroup, leftBarGroup, rightBarGroup, bottomNavGroup, background;
-    Ref<Control> level;
 
     std::vector<BoundTab> tabs;
     PanelType currentSubPanel = PanelType::none;
