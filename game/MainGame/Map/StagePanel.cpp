@@ -68,13 +68,6 @@ void StageLevelElement::SetCost(double cost) {
     });
 }
 
-Node* StageLevelElement::Newest() const {
-    Node* newest = body.Get();
-    for (const char* name : PersonNodeNames)
-        if (Node* guest = body->FindDeep(name); guest && guest->Active()) newest = guest;
-    return newest;
-}
-
 StageLayout StageLayout::Of(int current, int most) {
     most = std::max(most, 1);
     current = std::clamp(current, 0, most);
@@ -259,11 +252,6 @@ Task StagePanel::AdvanceAndRefresh() {
     Render(CountOf(*result), most);
     step = Step::Resting;
 
-    const auto changed = static_cast<size_t>(std::max(CountOf(*result) - 1, 0) / StageLayout::LevelsPerElement);
-    if (changed < elements.size()) {
-        Node& newest = *elements[changed]->Newest();
-        PopFrom(newest, 0.3f, 0.35f);
-    }
     PlayUISound("reward");
     if (most > 0 && CountOf(*result) >= most && result->nextUnlockType != StageAdvanceAction::MaxLevel)
         co_await OpenLevelNext();

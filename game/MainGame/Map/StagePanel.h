@@ -22,7 +22,6 @@ public:
     void Invite(int table);                    // gives the table of this number guests of its own
     void SetState(State state, int subLevel);  // `subLevel` guests
     void SetCost(double cost);
-    Node* Newest() const;  // the guest who came last, else the table
     Event<StageLevelElement*, UpgradeKind> UpgradeRequested;
 
     DESCRIBE(StageLevelElement, Component, body, promoteButton, attractButton, autoMark, autoToggle, guests)

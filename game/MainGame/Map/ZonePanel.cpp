@@ -101,10 +101,7 @@ void ZoneSceneButton::ApplyLook() {
 }
 
 void ZoneSceneButton::OnUnlocked(const SceneUnlockStateChangedSignal& signal) {
-    if (signal.SceneId != SceneId()) return;
-    ApplyAccessFromCache();
-    if (!house || Tweens::Current().AnyOf(house->node)) return;
-    PunchScale(house->node, glm::vec3(0.14f), 0.7f, {.swings = 4}).SetDelay(0.25f);
+    if (signal.SceneId == SceneId()) ApplyAccessFromCache();
 }
 
 void ZoneSceneButton::OnClick() {
