@@ -174,6 +174,17 @@ TEST_F(PianoGame, AQuestionOverTheBoardIsAPauseToo) {
     EXPECT_EQ(TheGame().Score(), 1);
 }
 
+TEST_F(PianoGame, TheResultOutlastsFingersThatGoOnWhenTheTimeIsUp) {
+    Begin("classic");
+    stage.frameSeconds = 0.1;
+    stage.See("PianoTilesGameOverPanel", 70);
+    stage.frameSeconds = 1 / 60.0;
+    for (int taps = 0; taps < 4; ++taps) stage.TapNow("replay").Run(0.15);
+    EXPECT_FALSE(TheGame().IsPlaying());
+    stage.Tap("replay");
+    EXPECT_TRUE(TheGame().IsPlaying());
+}
+
 TEST_F(PianoGame, APopUpWaitsForTheTown) {
     Begin("classic");
     stage.server.Push(Rich, "MANAGEMENT_INCOME", R"({"balanceAfter":500,"coin":11,"isOffline":true})");
