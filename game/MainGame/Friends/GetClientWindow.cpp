@@ -77,7 +77,6 @@ void GetClientWindow::ShowCharacter(const std::string& code, const NpcConfigSO* 
                       .npcConfig = npc,
                       .isUnlocked = true});
     character->SetNpc(code, CharacterAssetType::SkeletalPrefab);
-    PlayGesture(character->SkeletalInstance(), "出场");
 }
 
 REGISTER(GetClientWindow)

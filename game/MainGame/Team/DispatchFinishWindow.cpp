@@ -1,7 +1,6 @@
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Telling.h"
-#include "MainGame/Rewards/PopIn.h"
 #include "MainGame/Rewards/RareItemObtainPresenter.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Team/DispatchDataService.h"
@@ -53,16 +52,13 @@ void DispatchFinishWindow::ShowRewards() {
     WaitsFor(*btn_ok, DispatchDataService::Current().claims, context.DispatchId);
     DestroyChildren(*rewardGrid);
     if (!context.PreClaimedResult) return;
-    int count = 0;
-    for (const auto& [code, name, quantity] : DispatchRewardEntries::Collect(*context.PreClaimedResult)) {
-        Node& cell = rewardCell->Instantiate(*rewardGrid);
-        auto& item = *cell.Get<RarityItemElement>();
+    const auto rewards = DispatchRewardEntries::Collect(*context.PreClaimedResult);
+    for (const auto& [code, name, quantity] : rewards) {
+        auto& item = *rewardCell->Instantiate(*rewardGrid).Get<RarityItemElement>();
         item.Show(code, quantity, name.empty() ? code : name);
         item.SetNum(std::to_string(quantity));
-        PopIn(cell, "window-in", ++count);
     }
-    if (count == 0) return;
-    PlayUISound("reward");
+    if (!rewards.empty()) PlayUISound("reward");
 }
 
 void DispatchFinishWindow::OnOkClicked() {

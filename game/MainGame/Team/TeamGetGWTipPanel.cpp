@@ -3,7 +3,6 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/formats/Format.h"
-#include "motion/Animator.h"
 #include "ui/widgets/FigureView.h"
 
 namespace MainGame {
@@ -15,7 +14,6 @@ void TeamGetGWTipPanel::SetContext(const TeamGetGWContext& context) {
 
 void TeamGetGWTipPanel::OnEnter() {
     PlaySound("collision");
-    card->SetTrigger("appear");
     Figure* figure = skeleton ? skeleton->Player() : nullptr;
     const auto appearance = figure ? figure->Play(AnimAppear, {.blend = 0}) : nullptr;
     btnClose->SetInteractable(!appearance);

@@ -4,9 +4,8 @@
 #include "ui/widgets/Control.h"
 
 namespace engine {
-class Animator;
 class FigureView;
-}  // namespace engine
+}
 
 namespace MainGame {
 
@@ -19,7 +18,7 @@ struct TeamGetGWContext {
 class TeamGetGWTipPanel : public BasePanel, public IPanelContext<TeamGetGWContext> {
 public:
     void SetContext(const TeamGetGWContext& context) override;
-    DESCRIBE(TeamGetGWTipPanel, BasePanel, btnClose, skeleton, card, txtPairs, txtGw)
+    DESCRIBE(TeamGetGWTipPanel, BasePanel, btnClose, skeleton, txtPairs, txtGw)
 
 protected:
     void OnEnter() override;
@@ -29,7 +28,6 @@ private:
 
     Ref<Button> btnClose;
     Ref<FigureView> skeleton;
-    Ref<Animator> card;  // comes when the two have met
     Ref<Label> txtPairs, txtGw;
 };
 
