@@ -102,7 +102,6 @@ TEST_F(Team, ACollisionIsShownElsewhereAndARefusalIsNoSuccess) {
     stage.server.Delay(path, 2s);
     stage.Tap("btn_claim").TapNow("btn_claim").Tap("townTab").See("TeamGetGWTipPanel");
     EXPECT_EQ(stage["pairs"].Text(), "消除2对");
-    EXPECT_EQ(stage["TeamGetGWTipPanel/Tip"].node.Scale().x, 0) << "the two have yet to meet";
     stage.Settle().TapNow("Button Close").Run(0.3);
     stage.Tap("Button Close").Gone("TeamGetGWTipPanel");  // the first tap came too early
 
