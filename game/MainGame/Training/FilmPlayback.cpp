@@ -58,7 +58,8 @@ void FilmPlayback::Play() {
 
 // The music stays quiet during a pause.
 void FilmPlayback::TogglePause() {
-    if (state != FilmState::Playing) return Play();
+    if (state == FilmState::Paused) return Run();
+    if (state != FilmState::Playing) return;
     player->Pause();
     Log::Info("[{}] 视频处于暂停态（非自动播放失败）", logName);
     Enter(FilmState::Paused);

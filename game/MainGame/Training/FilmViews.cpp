@@ -32,7 +32,7 @@ void FilmView::ShowState() {
     const FilmState state = playback->State();
     picture->node.SetActive(playback->HasPicture());
     picture->Rebuild();  // this film may have another shape than the last one
-    if (pauseButton) pauseButton->SetInteractable(state == FilmState::Playing || state == FilmState::Paused);
+    if (pauseButton) pauseButton->SetInteractable(state != FilmState::Ended);
     if (volumeSlider) {
         volumeSlider->SetValueSilently(playback->Volume());
         volumeSlider->interactable = state != FilmState::Ended;

@@ -4,6 +4,7 @@
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Training/FilmPlayback.h"
 #include "MainGame/Training/FilmViews.h"
 #include "MainGame/Training/LessonCards.h"
 #include "MainGame/Training/TopicTitleFormatter.h"
@@ -449,8 +450,10 @@ TEST(LessonWindow, KeepsPopUpsWaitingUntilThePhoneStandsAndLetsADeveloperSkip) {
 TEST(LessonWindow, PlaysInItsWindowForADeveloperWhoCanPauseIt) {
     School stage({.debug = true});
     stage.OpenDueLesson();
-    EXPECT_FALSE(stage["Button Pause"].Interactable());
-    stage.Tap("Button Editor").Await("the film", [&] { return stage["Button Pause"].Interactable(); });
+    const auto& film = stage["VideoPopupWindow"].As<FilmPlayback>();
+    stage.Tap("Button Pause").Run(1);
+    EXPECT_EQ(film.State(), FilmState::Idle);
+    stage.Tap("Button Editor").Await("the film", [&] { return film.State() == FilmState::Playing; });
     stage.Tap("Button Pause").Run(5);
     EXPECT_FALSE(stage.Has("TrainFinishTipWindow") || Lies(stage));
     stage.Tap("Button Pause").See("TrainFinishTipWindow");
