@@ -41,7 +41,6 @@ public:
 
     void Load(const AssetReference<Template>& cutscene);  // not again what is on its way or there
     const AssetHandle<Template>& File() const { return file; }
-    bool IsOnItsWay() const { return file.Valid() && !(stage && stage->Active()); }
     TaskOf<bool> Enter();  // on the screen, with its pictures; false when it cannot be loaded
     Node* Scene() const { return scene.Get(); }
     bool Begin();  // false when there is nothing in it that plays

@@ -31,7 +31,6 @@
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazeroveUI/Attention/Backstage.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ReZazeroveUI/Panels/Pictures.h"
 #include "ServerConnection/ServerBridgeRoot.h"
 #include "core/Changes.h"
 #include "core/LaterFrame.h"
@@ -240,12 +239,12 @@ void MainGameEntry::Follow(const OnboardingDecision& decision) {
         case OnboardingPath::ResumeChain:
             Log::Info("[MainGameEntry] 恢复链路 '{}' step={}", chain->chainId, decision.resumeStepId);
             orchestrator->ResumeChain(chain, decision.resumeStepId);
-            return void(Start(MarkReadyWithPictures()));
+            return void(Start(MarkReadyAfterStories()));
         case OnboardingPath::StartChain:
             Log::Info("[MainGameEntry] 已选角(identityCode={})但引导链未完成，跳过重生剧情+选角，直接启动引导链",
                       UserDataService::Current().Profile()->IdentityCode);
             orchestrator->StartChain(chain);
-            return void(Start(MarkReadyWithPictures()));
+            return void(Start(MarkReadyAfterStories()));
         case OnboardingPath::NewPlayer:
             if (chain) orchestrator->PreloadChain(*chain);
             return node.Add<NewPlayerFlow>().Begin(rebirthTimelineAsset, {this, &MainGameEntry::MarkSceneReady});
@@ -287,22 +286,13 @@ void MainGameEntry::ShowMainSceneOnly() {
     OfferWhatIsDue();
     InitSceneUnlockGuide();
     modal.MarkReady();
-    Start(MarkReadyWithPictures());
+    Start(MarkReadyAfterStories());
 }
 
-// Of what is seen first: the cut-scene or story that begins at once, or else the hub with the view behind it.
-Task MainGameEntry::MarkReadyWithPictures() {
-    if (readinessMarked) co_return;
+// The loading page opens on a story that is due, not on the town before it.
+Task MainGameEntry::MarkReadyAfterStories() {
     const auto visit = Backstage::Enter();
-    const auto hasPictures = [this, isCutscene = orchestrator->IsCutsceneOnItsWay()] {
-        if (isCutscene) return !orchestrator->IsCutsceneOnItsWay();
-        const MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance();
-        if (!HubMoment::IsStoryPlaying()) return !hub || hub->IsWhole();
-        const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
-        return story && story->node.Active() && !story->IsPlayingAnimation();
-    };
-    co_await LaterFrame();  // a story that asks nobody has its turn by then
-    co_await Until(hasPictures, LongestWaitForPictures);
+    co_await LaterFrame();
     MarkSceneReady();
 }
 

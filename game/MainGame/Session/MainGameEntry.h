@@ -44,7 +44,7 @@ private:
     void ShowMainSceneOnly();
     void FollowSceneParameters();
     void OfferWhatIsDue();
-    Task MarkReadyWithPictures();
+    Task MarkReadyAfterStories();
     void MarkSceneReady();
 
     ConfigLink<OnboardingChainSO> newUserChain;

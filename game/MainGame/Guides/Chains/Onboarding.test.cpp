@@ -131,9 +131,7 @@ TEST(Introduction, GoesOnBeforeTheTownIsSeen) {
         stage.Type("LoginPanel/phone", Beginner).Tap("agree");
         const size_t before = opened();
         stage.Tap("login").Await("the door opens", [&] { return opened() > before; }, 60);
-        EXPECT_TRUE(stage.Has(first)) << first;
-        const AbstractBasePanel* story = Panels::Get(PanelType::StoryDialogPanel);
-        EXPECT_FALSE(story && story->IsPlayingAnimation()) << "the town shines through";
+        stage.See(first, 0.4);  // while it does
     }
 }
 

@@ -26,7 +26,6 @@ public:
     bool PlayStoryFollowUp(const std::string& storyId);  // one story, outside of any chain
 
     bool IsRunning() const { return isRunning; }
-    bool IsCutsceneOnItsWay() const { return cutscene.IsOnItsWay(); }       // not on screen yet
     const Chain& LastCompletedChain() const { return lastCompletedChain; }  // none after an empty one
     static bool IsPanelShown(const std::string& panelKey);
 
