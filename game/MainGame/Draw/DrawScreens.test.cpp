@@ -56,6 +56,14 @@ TEST(DrawPanel, AWinIsHeardBeforeItIsHandedOver) {
     EXPECT_FALSE(stage.Has("ItemObtainedWindow") || stage.Has("GetRareItemWindow"));
 }
 
+TEST(DrawPanel, APrizeIsNotShownToWhoeverEndsTheGameInMidSpin) {
+    GameStage stage;
+    stage.LogInAs(Rich).Open("GateOfOpportunityDraw").Tap("btn_draw").Run(1);
+    LogCapture last;
+    stage.Kill();
+    EXPECT_EQ(last.Count(Severity::Warning, "直接显示获得列表"), 0u);
+}
+
 TEST(DrawPanel, ShowsWhatTheLastTicketHasWonAfterAnOutage) {
     GameStage stage;
     stage.server.Change(Returning, R"({"bag":{"02401":1}})");

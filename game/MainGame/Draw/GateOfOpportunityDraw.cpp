@@ -80,7 +80,9 @@ void PresentPrize(const Drawn& drawn) {
 // Given when the light on the ring has come to rest, or when the player has left.
 class RingAtRest : public Answer<bool> {
 public:
-    ~RingAtRest() { Give(true); }
+    ~RingAtRest() {
+        if (!Application::Current().Quitting()) Give(true);
+    }
 };
 
 }  // namespace
