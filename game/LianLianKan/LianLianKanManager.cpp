@@ -116,10 +116,7 @@ void LianLianKanManager::MatchSuccess(const Path& path) {
         if (selected == end) Select({});
         tiles.Put(end, nullptr);
     }
-    streak = streakLasts.Running() ? std::min(streak + 1, StreakSounds) : 1;
-    streakLasts.Kill();
-    streakLasts = Tween::Wait(*this, StreakSeconds);
-    PlaySound(Format("tileLink{0}", streak));
+    PlaySound("tileLink");
     linking = Start(ShowMatch(path));
     OnScored();
     if (tiles.IsCleared()) GameWin();

@@ -50,8 +50,7 @@ protected:
     void GoOn() override;
 
 private:
-    static constexpr double TipSeconds = 10, StreakSeconds = 3;
-    static constexpr int StreakSounds = 5;
+    static constexpr double TipSeconds = 10;
 
     const LianLianKanSkinSO* ResolveSkin(std::string_view skinId = {}) const;
     Tiles GenerateBoard(const Boarder& board, const LianLianKanSkinSO& skin);
@@ -78,8 +77,6 @@ private:
     std::optional<Coordinate> selected;
     std::vector<Coordinate> tip;
     TaskHandle linking, tipping;
-    int streak = 0;  // pairs in quick succession: each sounds a step higher
-    Tween streakLasts;
 };
 
 }  // namespace LianLianKan
