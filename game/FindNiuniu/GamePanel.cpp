@@ -76,7 +76,6 @@ private:
 
     void RefreshHud() {
         if (manager->CurrentPhase() != Round::Phase::Idle) txtTime->SetRemainingSeconds(manager->TimeLeft());
-        if (!manager->IsPlaying()) txtTime->ResetStyle();  // this zero is no alarm
         txtLife->SetText(Fill(GetText("生命 {0}"), manager->LifeLeft()));
         txtHints->SetText(Fill(GetText("显示 {0}"), manager->HintLeft()));
         btnHint->SetInteractable(manager->IsPlaying());
