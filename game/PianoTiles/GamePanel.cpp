@@ -10,14 +10,14 @@ namespace PianoTiles {
 
 class PianoTilesHUDPanel : public PianoPanel {
 public:
-    DESCRIBE(PianoTilesHUDPanel, PianoPanel, tunes, txtScore, txtCountDown, pauseVeil, notes, OnClickPause)
+    DESCRIBE(PianoTilesHUDPanel, PianoPanel, txtScore, txtCountDown, pauseVeil, notes, OnClickPause)
 
 protected:
     void OnStart() override {
         EventCenter::Add<int>(PianoEvents::ScoreChanged, {this, &PianoTilesHUDPanel::OnScoreChanged});
         EventCenter::Add<float>(PianoEvents::CountDownChanged, {this, &PianoTilesHUDPanel::OnCountDownChanged});
         EventCenter::Add(PianoEvents::GameOver, {this, &BasePanel::ClosePage});
-        if (!manager || !tunes) return;  // no bandstand around it
+        if (!manager) return;  // no bandstand around it
         manager->OnGameStart.Add({this, [this] { RefreshScore(0); }});
         manager->OnTileScored.Add({this, &PianoTilesHUDPanel::OnTileScored});
         Application::Current().suspended.Add({this, &PianoTilesHUDPanel::OnPause});
@@ -69,7 +69,6 @@ private:
         lifting = FadeTo(*pauseVeil, 0, 0.4f).OnCompleted(this, [this] { SetPaused(false); });
     }
 
-    Ref<TunePlayer> tunes;
     Ref<Label> txtScore, txtCountDown;
     Ref<CanvasGroup> pauseVeil;
     Ref<Node> notes;
