@@ -177,12 +177,10 @@ TEST(Golf, OnlyAReleaseAfterADragOffTheButtonsShoots) {
 
 TEST(Golf, ADragMayBeginOnTheWords) {
     Links links;
-    for (const char* words : {"howTo"}) {
-        const glm::vec3 view = ForwardOf(The<CamCtrl>().node);
-        const glm::vec2 place = links.Middle(words);
-        links.Press(place).Slide(place - glm::vec2(200, 0)).Lift().Run(0.5);
-        EXPECT_GT(glm::distance(ForwardOf(The<CamCtrl>().node), view), 0.01f) << words;
-    }
+    const glm::vec3 view = ForwardOf(The<CamCtrl>().node);
+    const glm::vec2 place = links.Middle("howTo");
+    links.Press(place).Slide(place - glm::vec2(200, 0)).Lift().Run(0.5);
+    EXPECT_GT(glm::distance(ForwardOf(The<CamCtrl>().node), view), 0.01f);
 }
 
 TEST(Golf, TheCameraKeepsItsHeightsAndComesBackBehindTheBallFacingTheHole) {

@@ -253,8 +253,7 @@ TEST_F(Venue, AWinOnACutLineArrivesBeforeTheNextRoundIsAskedFor) {
     TheGame().Win();
     stage.Tap("WinPanel/next").SeeToast("网络异常，开局失败，请重试", 15).See("StartPanel");
     stage.server.ForgetTroubles();
-    stage.SeeToast("上一局的奖励已到账", 30).Run(20);
-    EXPECT_EQ(Results(), "5win ");
+    stage.Await("it arrives", [&] { return Results() == "5win "; }).Run(20);
     EXPECT_EQ(Energy(), 23) << "nothing is taken without a tap";
     stage.Tap("start").Gone("StartPanel");
     EXPECT_EQ(TheGame().played, (std::vector{5, 6}));
@@ -357,19 +356,6 @@ TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
     EXPECT_EQ(Results(), "5win ");
     EXPECT_GT(stage.Owned(Coin), coins);
     EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
-}
-
-TEST_F(Venue, WhoLeavesTheWinPanelBeforeHisRewardIsCountedHearsOfItStill) {
-    GoToVenue(stage, Cafe);
-    for (const bool startsAgain : {false, true}) {
-        SCOPED_TRACE(startsAgain);
-        StartRound(stage);
-        stage.server.Delay(Settle, 3s);
-        TheGame().Win();
-        stage.Tap("WinPanel/close").See("StartPanel");
-        if (startsAgain) stage.Tap("start");
-        stage.SeeToast("上一局的奖励已到账", 8);
-    }
 }
 
 TEST_F(Venue, AWinThatWasPaidIsNeverCalledLostHoweverLongTheLineIsAway) {
@@ -534,7 +520,7 @@ TEST_F(Venue, AnOldWinThatIsSettledInTheNextRoundChangesNothingOfIt) {
     stage.server.ActLate(Settle, 9s);
     TheGame().Win();
     stage.Tap("WinPanel/next").Gone("WinPanel", 8);
-    stage.SeeToast("上一局的奖励已到账", 9).Run(1);
+    stage.Await("it is settled", [&] { return Results() == "5win 5 "; }).Run(3);
     EXPECT_EQ(TheGame().CurrentLevel(), 5);
     stage.server.Delay(Settle, 3s);
     TheGame().Win();
@@ -718,8 +704,6 @@ TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
     stage.See("GuidanceTipPanel", 2);
     EXPECT_EQ(&HandTarget(), &stage["金币"].node) << "not at the whole bar";
     GetItem(stage, "金币");
-    const Node& icon = *stage["金币"].node.Find("Icon");
-    EXPECT_TRUE(stage.RunUntil([&] { return icon.Scale().x > 1.1f; }, 1)) << "it hops, as it waits for a tap";
     stage.Tap("金币").Gone("GuidanceTipPanel", 1).Run(32);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel")) << "there is nothing left to try";
     stage.Tap("金币").Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");

@@ -118,8 +118,8 @@ TEST_P(RoundTroubles, ATapThatWasMeantForTheBoardAnswersNoOffer) {
     stage.frameSeconds = 0.25;
     stage.RunUntil([this] { return TheRound().CurrentPhase() == Round::Phase::Lost; }, 600);
     stage.frameSeconds = 0.02;
-    for (const char* button : {"revive", "restart"})
-        stage.TapNow("FailPanel/" + std::string(button)).Run(0.04);
+    for (const char* button : {"revive", "restart", "revive", "restart"})
+        stage.TapNow("FailPanel/" + std::string(button)).Run(0.12);
     EXPECT_TRUE(stage.Has("FailPanel") && !stage.Has("MiniGameAdPopupWindow"));
     EXPECT_EQ(Results(), HasMatches() ? " " : "");
     Revive(stage);

@@ -8,7 +8,6 @@
 #include "core/formats/Format.h"
 #include "core/maths/Maths.h"
 #include "motion/NodeTweens.h"
-#include "ui/Interface.h"
 
 namespace MoveCars {
 

@@ -41,7 +41,7 @@ protected:
         const int32_t index = holdsSource ? pour.TargetBottleIndex : pour.SourceBottleIndex;
         BottoleView* view = panel->GetBottleView(index);
         if (!view || view->IsBusy()) return Hide();
-        PointAt(view->node, ANCHOR_PREFIX + std::to_string(index), hintKey);
+        PointAt(view->node, ANCHOR_PREFIX + std::to_string(index));
     }
 
 private:

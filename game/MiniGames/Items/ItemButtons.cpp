@@ -5,7 +5,6 @@
 #include "ReZazerove/Development.h"
 #include "core/Changes.h"
 #include "core/Log.h"
-#include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Pieces.h"
 
@@ -48,7 +47,7 @@ void ItemButtons::AddButton(const UseItemPanel::Entry& entry) {
 
 void ItemButtons::OnEnabled() {
     UseItemPanel::OnItemUsed().AddOnce({this, &ItemButtons::Forward});
-    UseItemPanel::ItemCountChanged().AddOnce({this, &ItemButtons::OnCountChanged});
+    UseItemPanel::ItemCountChanged().AddOnce({this, &ItemButtons::Refresh});
     UseItemPanel::RoundStateReset().AddOnce({this, &ItemButtons::RefreshAll});
     RefreshAll();
 }
@@ -56,7 +55,7 @@ void ItemButtons::OnEnabled() {
 void ItemButtons::OnDisabled() {
     if (Application::Current().Quitting()) return;
     UseItemPanel::OnItemUsed().Remove({this, &ItemButtons::Forward});
-    UseItemPanel::ItemCountChanged().Remove({this, &ItemButtons::OnCountChanged});
+    UseItemPanel::ItemCountChanged().Remove({this, &ItemButtons::Refresh});
     UseItemPanel::RoundStateReset().Remove({this, &ItemButtons::RefreshAll});
     RestartIdleTimer();
 }
@@ -107,18 +106,6 @@ void ItemButtons::Refresh(const std::string& key) {
     if (Node* count = button->Find("Num")) count->GetOrAdd<Badge>().SetCount(GetCount(key));
     button->Get<Button>()->SetInteractable(IsAvailable(key) && buttonsInteractable);
     if (!IsAvailable(key) || button->Get<UIGrayscale>()) button->GetOrAdd<UIGrayscale>().SetEnabled(!IsAvailable(key));
-}
-
-// One that has come to hand hops once its window is gone: it waits for another tap.
-void ItemButtons::OnCountChanged(const std::string& key) {
-    constexpr float WindowCloses = 0.3f;
-    Refresh(key);
-    Node* button = TryGetItemButtonTransform(key);
-    Node* icon = button ? button->Find("Icon") : nullptr;
-    if (!icon || GetCount(key) == 0) return;
-    Tweens::Current().Kill(*icon);
-    icon->SetScale(1);
-    Sequence().Interval(WindowCloses).Append(PunchScale(*icon, {0.35f, 0.35f, 0}, 0.7f, {.swings = 5}));
 }
 
 void ItemButtons::OnButtonClicked(const std::string& key) {

@@ -49,7 +49,6 @@ private:
     bool IsAvailable(const std::string& key) const;
     Node* FirstOfUse() const;  // in hand or to be had; none when there is none
     void Refresh(const std::string& key);
-    void OnCountChanged(const std::string& key);
     void RefreshAll();
     void Forward(const std::string& key) { OnItemUsed(key); }
     void OnButtonClicked(const std::string& key);

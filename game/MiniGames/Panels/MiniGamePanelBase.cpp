@@ -1,8 +1,5 @@
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 
-#include "ReZazeroveUI/Localization/Texts.h"
-#include "core/Children.h"
-#include "core/formats/Format.h"
 #include "ui/widgets/Pieces.h"
 
 namespace MiniGames {

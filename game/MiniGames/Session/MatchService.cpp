@@ -164,19 +164,19 @@ CommandTask<GameMatchSettleResultModel> MatchService::SendSettlement(std::shared
 }
 
 Task MatchService::Follow(std::shared_ptr<Match> match, Command<GameMatchSettleResultModel> settlement) {
-    if ((co_await settlement).fate == Fate::Unknown && match->IsOwed() && First(match->isOverdue)) {
-        settled(*match);
-        if (!match->isShown) ToastInTurn("网络不稳，本局奖励稍后补发");
-    }
+    if ((co_await settlement).fate == Fate::Unknown && match->IsOwed() && First(match->isOverdue))
+        ToastInTurn("网络不稳，本局奖励稍后补发");
     const Match::SettleAnswer answer = co_await settlement.truth;
     match->Hear(answer);
     if (match->Now() == Match::State::Settled && answer.data)
         match->rewards = MinigameSettleRewardReporter::ReportSettled(answer.data->rewards, answer.data->status);
     OwedWins::Note(*match);
-    match->isShown = false;
     settled(*match);
     if (match->Result() != MatchResult::Win) co_return;
-    if (!match->isShown) ToastInTurn(match->Now() == Match::State::Void ? "本局成绩未能记录" : "上一局的奖励已到账");
+    if (match->Now() == Match::State::Void)
+        ToastInTurn("本局成绩未能记录");
+    else if (match->isOverdue && !match->isShown)
+        ToastInTurn("上一局的奖励已到账");
 }
 
 // ---- Progress

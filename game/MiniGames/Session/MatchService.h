@@ -28,7 +28,7 @@ public:
     // The level that comes next at this venue; 0 when the server does not say.
     Answer<int32_t> FetchCurrentLevel(int32_t sceneId, const std::string& tag);
 
-    Event<const Match&> settled;  // or void, or overdue
+    Event<const Match&> settled;  // or void
 
 private:
     static constexpr double LastWinSeconds = 5;  // that a start waits for it
