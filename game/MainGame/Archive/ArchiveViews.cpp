@@ -1,10 +1,7 @@
 #include "MainGame/Archive/ArchiveViews.h"
 
 #include "MainGame/Archive/ArchiveTitleResolver.h"
-#include "MainGame/Profile/RankLevelConfig.h"
-#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Training/TrainVideoConfigService.h"
-#include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -15,7 +12,7 @@ namespace MainGame {
 
 // ---- Topics
 
-bool ArchivesClassItem::SetData(const ArchivesTopicEntry& entry, std::optional<int32_t> playerStar, size_t place) {
+void ArchivesClassItem::SetData(const ArchivesTopicEntry& entry, size_t place) {
     const auto& [topic, videos] = entry;
     const TopicVideoStats stats{
         .total = static_cast<int32_t>(videos.size()),
@@ -26,20 +23,11 @@ bool ArchivesClassItem::SetData(const ArchivesTopicEntry& entry, std::optional<i
     card.Show(ArchiveTitleResolver::Current().ResolveTopicTitle(topic.topicId, topic.titleI18n), place);
     card.ShowProgress(stats);
     card.SetRecommended(false);
-    return playerStar && stats.watched < stats.total &&
-           RankLevelConfig::ContainsLevel(topic.applicableStars, *playerStar);
 }
 
 void ArchivesClassListView::Refresh() {
     const std::vector<ArchivesTopicEntry>& topics = ArchivesDataCache::Current().Topics();
-    const UserData* profile = UserDataService::Current().Profile();
-    const auto playerStar = profile ? std::optional(profile->StarLevel) : std::nullopt;
-    bool hasRecommended = false;
-    for (size_t place = 0; place < topics.size(); ++place) {
-        ArchivesClassItem& item = ItemAt(place);
-        const bool suits = item.SetData(topics[place], playerStar, place);
-        if (suits && First(hasRecommended)) item.node.Get<TopicCard>()->SetRecommended(true);
-    }
+    for (size_t place = 0; place < topics.size(); ++place) ItemAt(place).SetData(topics[place], place);
     DestroyChildren(*itemParent, topics.size());
     scrollView->SetVertical(1);
     StopTasks();

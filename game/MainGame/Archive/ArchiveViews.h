@@ -11,12 +11,10 @@ class ScrollView;
 // The three pages of the archive. They read the cache and tell ArchivesPanel what was tapped.
 namespace MainGame {
 
-// Beside a TopicCard. Recommended is the first topic that suits the player's star and has a lesson that he has not
-// seen.
+// Beside a TopicCard.
 class ArchivesClassItem : public Component {
 public:
-    // Whether it may be recommended.
-    bool SetData(const ArchivesTopicEntry& entry, std::optional<int32_t> playerStar, size_t place);
+    void SetData(const ArchivesTopicEntry& entry, size_t place);
     DESCRIBE(ArchivesClassItem, Component)
 };
 

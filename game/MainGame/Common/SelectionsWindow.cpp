@@ -43,9 +43,8 @@ void SelectionsWindow::OnEnter() {
     }
     titleText->SetText(context.Title);
     descText->SetText(context.Description);
-    const TemplateRef& look = context.Options.size() == 1 ? onlyOptionTemplate : optionTemplate;
     for (size_t i = 0; i < context.Options.size(); ++i) {
-        Node& option = look->Instantiate(*selectionsRoot);
+        Node& option = optionTemplate->Instantiate(*selectionsRoot);
         option.SetName("btn_option_" + std::to_string(i));
         option.Get<Button>()->SetText(context.Options[i].Label);
         option.Get<Button>()->clicked.Add({this, [this, i] { Choose(i); }});

@@ -33,7 +33,7 @@ public:
 
     void SetContextObject(PanelData data) override;
 
-    DESCRIBE(SelectionsWindow, BasePanel, titleText, descText, selectionsRoot, optionTemplate, onlyOptionTemplate)
+    DESCRIBE(SelectionsWindow, BasePanel, titleText, descText, selectionsRoot, optionTemplate)
 
 protected:
     void OnEnter() override;
@@ -46,7 +46,7 @@ private:
 
     Ref<Label> titleText, descText;
     Ref<Node> selectionsRoot;
-    TemplateRef optionTemplate, onlyOptionTemplate;
+    TemplateRef optionTemplate;
     std::vector<Ref<Node>> spawnedOptions;
     SelectionsWindowContext context;
     bool hasContext = false;

@@ -9,7 +9,6 @@
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/ResourceManager.h"
 #include "ReZazeroveUI/Widgets/UITool.h"
-#include "core/Children.h"
 #include "core/Log.h"
 #include "ui/Interface.h"
 #include "ui/widgets/Label.h"

@@ -9,7 +9,6 @@
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/Now.h"
-#include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 
 namespace MainGame {

@@ -13,7 +13,6 @@
 #include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
-#include "ui/widgets/Pieces.h"
 
 namespace MainGame {
 
@@ -25,16 +24,6 @@ static void Cover(Node& part, const Box& box) {
                     .anchorMax = {0, 0},
                     .position = box.Centre() - part.Parent()->Area().min,
                     .size = glm::max(box.Size(), 0.f)});
-}
-
-// With the red number that sits on its corner.
-static Box WholeOf(const Node& space, const Node& target) {
-    Box whole = BoxIn(space, target);
-    target.EachInSubtree<Badge>([&](const Badge& badge) {
-        if (!badge.node.ActiveInTree()) return;
-        whole = whole.Joined(BoxIn(space, badge.node));
-    });
-    return whole;
 }
 
 static Tween Pulse(Tween tween) {
@@ -54,7 +43,7 @@ void GuideMaskBorders::Appear() {
 }
 
 void GuideMaskBorders::SetHoleFromAnchor(const Node& anchorRect, float padding) {
-    LayoutHole(WholeOf(node, anchorRect).Grown(padding));
+    LayoutHole(BoxIn(node, anchorRect).Grown(padding));
     StopPulses();
     lightTween = Pulse(FadeTo(*light, lightFadeMinAlpha, lightFadeDuration));
     fingerTween = Pulse(ScaleTo(*fingerRoot, fingerPulseScale, fingerPulseDuration));
@@ -62,7 +51,7 @@ void GuideMaskBorders::SetHoleFromAnchor(const Node& anchorRect, float padding) 
 
 bool GuideMaskBorders::RefreshHolePosition(const Node& anchorRect, float padding) {
     constexpr float HoleMoveEpsilon = 1;
-    const Box now = WholeOf(node, anchorRect).Grown(padding);
+    const Box now = BoxIn(node, anchorRect).Grown(padding);
     if (std::max(glm::distance(now.min, hole.min), glm::distance(now.max, hole.max)) <= HoleMoveEpsilon) return false;
     LayoutHole(now);
     return true;

@@ -92,17 +92,6 @@ TEST(GuideOverlay, TheOnlyWayIsThroughTheHoleWhichFollowsItsTarget) {
     EXPECT_FALSE(stage.Blocked());
 }
 
-TEST(GuideOverlay, TheLightTakesInTheRedNumberOnItsTarget) {
-    GuideStage stage;
-    Node& badge = stage.Place(R"(<Badge count="2"/>)");
-    badge.SetParent(*stage.one);
-    EnsureAnchor(stage.one, "a");
-    GuideOverlayPanel::StartFlow("both");
-    stage.Run(0.2);
-    const Box hole = ScreenBox(stage["hole"].node), number = ScreenBox(badge);
-    EXPECT_TRUE(hole.Contains(number.min) && hole.Contains(number.max));
-}
-
 TEST(GuideOverlay, ItsAdviceLeavesWordsInTheDarkWhole) {
     GuideStage stage;
     EnsureAnchor(stage.one, "a");

@@ -16,7 +16,6 @@
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 
 namespace MainGame {

@@ -10,12 +10,9 @@
 #include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Changes.h"
-#include "core/Children.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
-#include "ui/Interface.h"
 #include "ui/Motion.h"
 
 namespace MainGame {

@@ -7,7 +7,6 @@
 #include "MainGame/Training/TrainVideoConfigService.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
-#include "core/formats/Unicode.h"
 #include "ui/widgets/Bars.h"
 
 namespace MainGame {

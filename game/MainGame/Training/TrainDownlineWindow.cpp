@@ -8,7 +8,6 @@
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Changes.h"
-#include "core/formats/Format.h"
 #include "ui/widgets/ScrollView.h"
 #include "ui/widgets/Toggle.h"
 
