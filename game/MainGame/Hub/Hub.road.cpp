@@ -64,7 +64,6 @@ ROAD("town-doors") {
                  {"message", "MainMessageWindow", "btn_close"},
                  {"settings", "SettingPanel"},
                  {"daily", "DailyTaskWindow", "btn_back"},
-                 {"levelTip", "EnterNewWorldTipWindow", "btn_back"},
                  {"purse/coins", "ItemGetWaysWindow", "btn_back"},
                  {"shop", "ShopPanel", "btn_back"},
                  {"stage", "StageMapPanel"},

@@ -30,7 +30,6 @@ public:
     AbstractBasePanel* SwitchToZonePanel();
     PanelType CurrentSubPanel() const { return currentSubPanel; }
     bool IsTopPanel() const override { return true; }
-    bool IsWhole() const;  // the chosen page with its bars, and the view behind it
 
     void OpenUserInfo() { Panels::Load(PanelType::MePanel); }
     // As a pop-up that waits its turn, and that others wait for in theirs.
@@ -56,6 +55,7 @@ private:
     enum class Motion { None, Animated };
     static constexpr int NoBgLevel = -1;
 
+    bool IsWhole() const;  // the chosen page with its bars, and the view behind it
     void BuildBindings();
     const BoundTab* TabOf(PanelType panel) const;
     void OnTabClicked(PanelType panel);

@@ -22,7 +22,8 @@ void GetRareItemWindow::ApplyData(const GetRareItemContext& context) {
         itemElement->Reset();
         return itemElement->SetIcon("");
     }
-    itemElement->Show(context.Code, std::max<int64_t>(1, context.Num));
+    itemElement->Show(context.Code, context.Num);
+    itemElement->SetNum(std::to_string(std::max<int64_t>(1, context.Num)));
 }
 
 Task GetRareItemWindow::PlaySequence() {

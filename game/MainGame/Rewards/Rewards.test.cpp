@@ -20,7 +20,7 @@ TEST(Rewards, RareItemsAreRevealedOneByOneBeforeAnyList) {
     EXPECT_FALSE(stage.Has("音乐盒"));  // still wrapped
     stage.See("音乐盒");
     EXPECT_FALSE(stage.Has("收下"));
-    EXPECT_EQ(stage["ItemElement/amount"].Text(), "×1");
+    EXPECT_EQ(stage["ItemElement/amount"].Text(), "1");
     stage.Tap("收下");
     EXPECT_FALSE(stage.Has("香薰蜡烛"));
     stage.See("香薰蜡烛");

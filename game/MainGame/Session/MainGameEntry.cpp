@@ -291,6 +291,7 @@ void MainGameEntry::ShowMainSceneOnly() {
 
 // The loading page opens on a story that is due, not on the town before it.
 Task MainGameEntry::MarkReadyAfterStories() {
+    if (readinessMarked) co_return;
     const auto visit = Backstage::Enter();
     co_await LaterFrame();
     MarkSceneReady();

@@ -6,7 +6,6 @@
 #include "MainGame/Common/Cells.h"
 #include "MainGame/Common/ItemElements.h"
 #include "MainGame/Common/NodeSearch.h"
-#include "MainGame/Common/Tooltips.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ECGlobal.h"
 #include "MainGame/Core/RefreshOnReturn.h"
@@ -51,8 +50,6 @@ void ShowMilestone(Node& cell, const SigninMilestone& milestone, const GameSigni
     Image& icon = *FindComponent<Image>(cell, "rewardIcon");
     icon.SetSprite(RewardIconOf(milestone));
     icon.SetEnabled(!icon.sprite.empty());
-    const std::vector<RewardItem>& rewards = milestone.rewardConfig.rewards;
-    FindComponent<ItemTooltipHandler>(cell, "window")->SetItemCode(rewards.empty() ? "" : rewards[0].itemCode);
     FindGameObject(cell, "today")
         ->SetActive(status.canSigninToday && milestone.requiredDays == status.monthSigninCount);
     FindGameObject(cell, "claimed")->SetActive(milestone.isClaimed);

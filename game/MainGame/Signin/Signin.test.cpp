@@ -14,13 +14,6 @@ INSTANTIATE_TEST_SUITE_P(
         .told = Told{.refused = "签到失败：道具数量不足", .screen = PanelType::SignInPanel, .taps = {"btn_ok"}}}),
     NameOfCommand);
 
-TEST(Signin, APresentOfTheMonthSaysWhatItIs) {
-    GameStage stage;
-    stage.LogInAs(Returning).Open("SignInPanel").See("14天");
-    stage.Press(stage.All("SignInPanel/window")[2]).Run(0.6);
-    EXPECT_TRUE(stage["tooltip"].Text().starts_with("无限体力券\n"));
-}
-
 TEST(Signin, ASignedDayIsMarkedAndCountedBeforeTheServerIsAskedAgain) {
     GameStage stage;
     stage.LogInAs(Returning).Open("SignInPanel");

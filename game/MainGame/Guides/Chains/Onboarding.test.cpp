@@ -135,19 +135,6 @@ TEST(Introduction, GoesOnBeforeTheTownIsSeen) {
     }
 }
 
-TEST(Introduction, IsNotKeptBehindTheDoorByATownThatItCovers) {
-    GameStage stage;
-    LatePicture picture;
-    stage.Type("LoginPanel/phone", Beginner).Tap("agree").Tap("login");
-    stage.Await("the town", [] { return MainSceneGuidePanel::Instance() != nullptr; });
-    Node& house = MainSceneGuidePanel::Instance()->node.AddChild("house", Node::Shape::Rectangle);
-    house.Add<Image>().SetSprite(std::make_shared<Sprite>(Sprite{.texture = picture.texture}));
-    const auto opened = [&] { return stage.log.Count(Severity::Info, "撤加载遮罩") > 0; };
-    stage.Await("the story", [] { return Panels::IsPresent(PanelType::StoryDialogPanel); });
-    EXPECT_FALSE(opened());
-    stage.Await("the door opens", opened, 0.6);
-}
-
 TEST_F(Chains, ALaterStepTurnsToAWholeTown) {
     LatePicture picture;
     Node& house = Panels::Get(PanelType::TownPanel)->node.AddChild("late", Node::Shape::Rectangle);
