@@ -1,8 +1,6 @@
 #include "MainGame/Story/Playback/StoryChoices.h"
 
 #include "MainGame/Story/Playback/StorySpeaker.h"
-#include "core/Now.h"
-#include "ui/Interface.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/Label.h"
@@ -12,7 +10,7 @@ namespace MainGame {
 static constexpr float RiseSeconds = 0.3f;
 
 // Buttons are kept for the next choices.
-TaskHandle StoryChoices::Show(const std::vector<StoryChoice>& choices) {
+Task StoryChoices::Show(std::vector<StoryChoice> choices) {
     constexpr float Stagger = 0.05f, FirstScale = 0.85f;
     const auto buttons = choiceContainer->Children();
     for (size_t place = buttons.size(); place < choices.size(); ++place) {
@@ -26,21 +24,10 @@ TaskHandle StoryChoices::Show(const std::vector<StoryChoice>& choices) {
         PopAnewFrom(*button, FirstScale, RiseSeconds).SetDelay(Stagger * static_cast<float>(place++));
     }
     node.SetActive(true);
-    return Start(Rise());
-}
-
-Task StoryChoices::Rise() {
     auto& group = *node.Get<CanvasGroup>();
-    Tweens::Current().Kill(group);
     group.takesHits = false;
     group.SetAlpha(0);
-    FadeTo(group, 1, RiseSeconds);
-    const Pointers& pointers = Application::Current().Service<Interface>().pointers;
-    double calmSince = Now(Clock::Unscaled);
-    co_await Until([&] {
-        if (!pointers.All().empty()) calmSince = Now(Clock::Unscaled);
-        return Now(Clock::Unscaled) - calmSince >= CalmSeconds;
-    });
+    co_await FadeTo(group, 1, RiseSeconds);
     group.takesHits = true;
 }
 

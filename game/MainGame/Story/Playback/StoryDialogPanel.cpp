@@ -37,7 +37,7 @@ bool IsBehindDoor() {
 void StoryDialogPanel::OnStart() {
     bgSlot->loadChanged.Add({this, [this](StoryLoad change) { gate.Hear(StoryClickGate::Background, change); }});
     portraits->loadChanged.Add({this, [this](StoryLoad change) { gate.Hear(StoryClickGate::Portrait, change); }});
-    choices->chosen.Add({this, &StoryDialogPanel::OnChosen});
+    choices->chosen.Add({this, [this](size_t place) { ChooseChoice(CurrentChoices[place].Index); }});
 }
 
 void StoryDialogPanel::OnEnter() {
@@ -259,12 +259,6 @@ Task StoryDialogPanel::DeferChoicesRoutine(std::vector<StoryChoice> offered) {
     if (!hasShownFirstLine) FadeConversation(1, HideConvFadeOutDuration);
     co_await choices->Show(CurrentChoices);
     if (isSelectionGuideEligible) SingleClickGuide::Current().Show(SELECTION_ANCHOR_ID);
-}
-
-// The second tap of a double one is not meant for the answer.
-void StoryDialogPanel::OnChosen(size_t place) {
-    nextClickAllowedTime = Now(Clock::Unscaled) + clickCooldownSeconds;
-    ChooseChoice(CurrentChoices[place].Index);
 }
 
 void StoryDialogPanel::DropChoices() {

@@ -65,7 +65,6 @@ private:
     void AbortHideConversation();
 
     Task DeferChoicesRoutine(std::vector<StoryChoice> choices);
-    void OnChosen(size_t place);
     void DropChoices();
 
     // For the trace.

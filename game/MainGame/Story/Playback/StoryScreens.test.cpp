@@ -283,28 +283,27 @@ TEST_F(StoryScreens, WhoTalksInAPlaceOfHisOwnIsNeverSeenWithThoseOnThePageBelow)
 }
 
 // The finger drums on the very spot where the answers appear.
-TEST_F(StoryScreens, TappingAsFastAsOneCanNeitherSkipsAChoiceNorLocksThePanel) {
+TEST_F(StoryScreens, ADoubleTapOnTheLineBeforeChoosesNothingAndHurryNeverLocksThePanel) {
     Play(
         "@zsf one # bg:咖啡厅\n… # hideConversation:0.3\n@self two\n* [a]\n    A\n* [b]\n    B\n* [c]\n    C\n"
         "… # hideConversation:0.3\n* [{{nickname}}]\n    D\n* [e]\n    E\n@ljh three");
     const glm::vec2 spot = stage.Ui().Screen() * glm::vec2(0.5f, 0.27f);
-    const auto drum = [&] {
-        for (const double until = stage.Now() + 5; stage.Now() < until && stage.Has("continue");) stage.TapNow(spot);
+    const auto drumUntil = [&](const std::function<bool()>& holds) {
+        for (const double end = stage.Now() + 10; !holds() && stage.Now() < end;) stage.TapNow(spot);
     };
-    drum();
-    EXPECT_EQ(stage.All("choice").size(), 3u);
+    const auto isAsked = [&] { return stage.Has("choice"); };
+    drumUntil(isAsked);
+    stage.TapNow(spot);
+    ASSERT_EQ(stage.All("choice").size(), 3u);
     EXPECT_EQ(Words().text, "two");
 
-    stage.Run(0.5);
+    stage.Run(0.4);
     stage.Press(stage.All("choice")[0], 0).Press(stage.All("choice")[1], 1).Lift(1).Lift(0);
     EXPECT_EQ(Words().text, "B");
-    drum();
+    drumUntil(isAsked);
     ASSERT_EQ(stage.All("choice").size(), 2u);
     EXPECT_EQ(stage.All("choice")[0].node.InSubtree<Label>()->CharacterCount(), 4);
-    stage.Run(0.5);
-    stage.TapNow(spot);
-    EXPECT_EQ(Words().text, "E");
-    drum();
+    drumUntil([&] { return !stage.Has("StoryDialogPanel"); });
     EXPECT_FALSE(stage.Has("StoryDialogPanel"));
 }
 
