@@ -185,7 +185,6 @@ void StoryReviewPanel::PresentLine(const StorySpeaker& speaker, const std::strin
     const int from = dialogue.CharacterCount();
     dialogue.SetText((appends ? dialogue.text + "\n" : "") + ResolveStoryText(text));
     speaker.Label(*lastRow->Find("Speaker")->Get<Plate>(), NameOf(speaker));
-    if (!appends && speaker.tag.empty()) dialogue.SetColor(narrationColor);
     if (!appends) lastRow->SetActive(false);
     if (!pendingLines.empty() && pendingLines.back().Dialogue == &dialogue) return;
     dialogue.SetVisible(from);

@@ -25,7 +25,7 @@ public:
     void SetContext(const std::string& storyId) { Context = storyId; }
     void SetContextObject(PanelData context) override;
     DESCRIBE(StoryReviewPanel, StoryDialogPanelBase, bgSlot, bgImage, backgrounds, viewport, content, itemTemplate,
-             mask, selectionsRoot, optionButtonTemplate, narrationColor)
+             mask, selectionsRoot, optionButtonTemplate)
 
 protected:
     void OnEnter() override;
@@ -61,7 +61,6 @@ private:
     Ref<ScrollView> viewport;
     Ref<Node> content, mask, selectionsRoot;
     TemplateRef itemTemplate, optionButtonTemplate;
-    Paint narrationColor;
 
     std::string Context;
     TypewriterPlayer typewriter{*this};
