@@ -39,10 +39,6 @@ void StoryReviewPanel::SetContextObject(PanelData context) {
 
 void StoryReviewPanel::OnEnter() {
     OnExit();  // it may be shown again, with another story
-    Begin();
-}
-
-void StoryReviewPanel::Begin() {
     const std::string trouble = TryStart();
     if (trouble.empty()) return;
     Toast(PlayFailedText);
@@ -94,15 +90,10 @@ bool StoryReviewPanel::OwnsStory() const {
 void StoryReviewPanel::OnExit() {
     if (OwnsStory()) StoryModule()->StopStory(true);
     StopTasks();
-    ClearTranscript();
-}
-
-void StoryReviewPanel::ClearTranscript() {
     pendingLines.clear();
     lastRow = nullptr;
     bgSlot->Hide();
     bgImage->node.SetActive(false);
-    hasEnded = false;
     DestroyChildren(*content);
     ClearOptions();
 }
@@ -125,7 +116,6 @@ void StoryReviewPanel::OnStoryEnded(const StoryEndedSignal&) {
     Log::Info("[StoryReviewPanel] 剧情 {} {}", Context, needReport ? "播完，上报已播放" : "播完（已播过，不上报）");
     if (std::exchange(needReport, false)) StoryProgressCoordinator::Current().ReportStoryCompleted(Context);
     Log::Info("[StoryReviewPanel] 剧情 {} 回顾播放结束，等待玩家手动关闭面板", Context);
-    hasEnded = true;
 }
 
 // ---- The transcript
@@ -147,14 +137,6 @@ Task StoryReviewPanel::Pump() {
             co_return;
         }
     }
-    if (!hasEnded) co_await BeginAgain();
-}
-
-// A live story has taken the module away. The replay has lost its place with that.
-Task StoryReviewPanel::BeginAgain() {
-    co_await Until([this] { return !StorySessionCleanup::IsHeldByLivePlayer(StoryModule()); });
-    ClearTranscript();
-    Begin();
 }
 
 Task StoryReviewPanel::Type(PendingLine line) {

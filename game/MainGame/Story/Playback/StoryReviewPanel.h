@@ -41,13 +41,10 @@ private:
         int From = 0;
     };
 
-    void Begin();
     std::string TryStart();  // why not; empty when it has begun
     bool OwnsStory() const;
     void InstallBackground();
     Task Pump();
-    Task BeginAgain();
-    void ClearTranscript();
     Task Type(PendingLine line);
     void PresentLine(const StorySpeaker& speaker, const std::string& text, bool isContinue);
     void FollowBottom();
@@ -66,7 +63,7 @@ private:
     TypewriterPlayer typewriter{*this};
     std::vector<PendingLine> pendingLines;  // the oldest first
     Ref<Node> lastRow;
-    bool needReport = false, hasEnded = false;
+    bool needReport = false;
 };
 
 }  // namespace MainGame

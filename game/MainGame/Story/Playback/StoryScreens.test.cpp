@@ -363,13 +363,6 @@ TEST_F(StoryScreens, ALiveStoryAndAReplayNeverTakeEachOthersLines) {
     stage.ReadTranscript();
 }
 
-TEST_F(StoryScreens, AReplayThatALiveStoryHasInterruptedBeginsAgainAfterIt) {
-    Review("r1\nr2\nr3");
-    Play("one");
-    stage.ReadStory().ReadTranscript();
-    EXPECT_EQ(stage.All("DialogueContent").size(), 3u);
-}
-
 TEST(StoryList, SaysThatItHasNotComeAndIsFetchedAgain) {
     GameStage stage;
     for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
