@@ -48,6 +48,6 @@
     @alpha 可不是。专治“下次吧”，是本马的老本行。
     | Doesn't it. Curing "next time" is rather my speciality.
 
-@alpha 包裹在邮箱里。上面的牙印与我无关。
-| The parcel is in your mailbox. The tooth marks are nothing to do with me.
+@alpha 包裹在邮箱里。
+| The parcel is in your mailbox.
 -> DONE
