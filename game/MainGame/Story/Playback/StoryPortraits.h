@@ -2,7 +2,6 @@
 #include "MainGame/Common/People/CharacterAssetLoader.h"
 #include "MainGame/Story/Playback/StoryAssets.h"
 #include "MainGame/Story/Playback/StorySpeaker.h"
-#include "ui/Theme.h"
 
 namespace engine {
 class Image;
