@@ -164,7 +164,6 @@ Task CustomerSlot::PlayEntranceAnimation() {
     PlaySound("doorbell");
     co_await SlideToY(character, 0, WalkSeconds).SetEase(Ease::OutQuad);
     ShowImmediate();
-    Act("说话");
 }
 
 void CustomerSlot::BeginWaiting() {
@@ -177,7 +176,7 @@ void CustomerSlot::BeginWaiting() {
 Task CustomerSlot::LosePatience() {
     for (;;) {
         co_await Seconds(patienceThreshold, Clock::Scaled);
-        if (ShowKaomoji(angryKaomoji, "愤怒/Angry")) Act("难过");
+        ShowKaomoji(angryKaomoji, "愤怒/Angry");
         co_await Seconds(kaomojiDuration, Clock::Scaled);
         ShowWish();
     }
@@ -189,7 +188,6 @@ bool CustomerSlot::IsQuickServe() const {
 
 void CustomerSlot::Receive() {
     Bounce(*bubbleRoot, 0.18f, 0.3f, 3);
-    Act("开心");
     PlaySound("served");
 }
 
@@ -197,10 +195,7 @@ Task CustomerSlot::PlayHappyExitAnimation() {
     isExiting = true;
     patienceTask.Stop();
     clickButton->SetInteractable(false);
-    if (ShowKaomoji(happyKaomoji, "得意/Happy")) {
-        hearts->Play();
-        co_await Seconds(kaomojiDuration, Clock::Scaled);
-    }
+    if (ShowKaomoji(happyKaomoji, "得意/Happy")) co_await Seconds(kaomojiDuration, Clock::Scaled);
     co_await PlayExitAnimation();
 }
 
@@ -239,11 +234,6 @@ void CustomerSlot::ShowWish() {
     kaomojiImage->node.SetActive(false);
     targetIcon->node.SetActive(true);
     quantityText->node.SetActive(true);
-}
-
-// A figure plays it once; a mere picture stays as it is.
-void CustomerSlot::Act(const std::string& animation) {
-    MainGame::PlayGesture(&characterRoot->node, animation);
 }
 
 void CustomerSlot::KillAllTweens() {

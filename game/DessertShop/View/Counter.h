@@ -76,7 +76,7 @@ public:
     Ref<Node> waitingSign;  // on his bubble
 
     DESCRIBE(CustomerSlot, Component, characterRoot, bubbleRoot, targetIcon, quantityText, clickButton, waitingSign,
-             kaomojiImage, hearts, quickServeThreshold, patienceThreshold, kaomojiDuration)
+             kaomojiImage, quickServeThreshold, patienceThreshold, kaomojiDuration)
 
 protected:
     void OnDisabled() override { KillAllTweens(); }
@@ -87,14 +87,12 @@ private:
     Task LosePatience();
     bool ShowKaomoji(const std::vector<std::string>& pool, std::string_view label);
     void ShowWish();
-    void Act(const std::string& animation);
     void KillAllTweens();
 
     Ref<RandomCharacterDisplay> characterRoot;
     Ref<Node> bubbleRoot;
     Ref<Image> targetIcon, kaomojiImage;
     Ref<Label> quantityText;
-    Ref<Particles> hearts;
     float quickServeThreshold = 5, patienceThreshold = 20, kaomojiDuration = 1;
 
     std::vector<std::string> angryKaomoji, happyKaomoji;

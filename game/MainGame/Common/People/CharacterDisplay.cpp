@@ -9,7 +9,6 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/maths/Random.h"
-#include "ui/widgets/FigureView.h"
 #include "ui/widgets/Image.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Pieces.h"
@@ -222,13 +221,5 @@ void RandomCharacterDisplay::Roll() {
 }
 
 REGISTER(CharacterDisplay, RandomCharacterDisplay, Person)
-
-void PlayGesture(Node* shown, std::string_view animation) {
-    FigureView* view = shown ? shown->InSubtree<FigureView>() : nullptr;
-    if (Figure* figure = view ? view->Player() : nullptr) {
-        figure->Play(animation);
-        figure->Queue("待机", {.loops = true});
-    }
-}
 
 }  // namespace MainGame

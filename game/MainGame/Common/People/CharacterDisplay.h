@@ -103,7 +103,4 @@ private:
     std::string assignedNpcCode;
 };
 
-// Has the figure below `shown` do something once ("开心"), and stand again. Nothing without one.
-void PlayGesture(Node* shown, std::string_view animation);
-
 }  // namespace MainGame
