@@ -26,15 +26,15 @@ constexpr float BehindCounter = -500, WalkSeconds = 0.5f;
 void StandStill(Node& node) {
     Tweens::Current().Kill(node);
     node.SetScale(1);
-    node.SetAngle(0);
 }
 
-}  // namespace
-
+// Swells and settles, from its usual size.
 void Bounce(Node& node, float strength, float seconds, int swings) {
     StandStill(node);
     PunchScale(node, glm::vec3(strength), seconds, {.swings = swings});
 }
+
+}  // namespace
 
 // ---- A cooker
 
@@ -71,13 +71,10 @@ void CookerNode::Press() {
 }
 
 void CookerNode::BeginRun(float progress, float secondsLeft) {
-    constexpr float Rattle = 2.5f;  // degrees
     Rest();
     overlay->node.SetActive(true);
     overlay->SetFill(progress);
     FillTo(*overlay, 1, secondsLeft).SetEase(Ease::Linear).SetClock(Clock::Scaled);
-    cookerIcon->node.SetAngle(-Rattle);
-    TurnTo(cookerIcon->node, Rattle, 0.12f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
     steam->Play();
     PlaySound("cook");
 }
@@ -85,10 +82,7 @@ void CookerNode::BeginRun(float progress, float secondsLeft) {
 void CookerNode::EndRun() {
     Rest();
     if (shownStock < 1) return;
-    for (Node* marker : layout->Children().first(static_cast<size_t>(shownStock))) {
-        StandStill(*marker);
-        PunchScale(*marker, glm::vec3(0.3f), 0.4f, {.swings = 4}).SetDelay(0.03f * static_cast<float>(marker->Place()));
-    }
+    for (Node* marker : layout->Children().first(static_cast<size_t>(shownStock))) Bounce(*marker, 0.3f, 0.4f, 4);
     sparks->Play();
     PlaySound("ready");
 }
@@ -96,7 +90,6 @@ void CookerNode::EndRun() {
 void CookerNode::Rest() {
     Tweens::Current().Kill(*overlay);
     overlay->node.SetActive(false);
-    StandStill(cookerIcon->node);
     steam->Stop();
 }
 
@@ -248,21 +241,15 @@ glm::vec3 CustomerSlot::GetTargetIconWorldPosition() const {
 
 // ---- What flies
 
-// It is tossed: on its way it swells and tilts.
 Tween FlyingFood::Fly(const std::string& sprite, glm::vec3 start, glm::vec3 end, float seconds) {
     Reset();
     foodImage->SetSprite(sprite);
-    const auto place = [start, end](Node& it, float share) {
-        const float height = 4 * share * (1 - share);
-        it.SetWorldPosition(Mix(start, end, share));
-        it.SetScale(Mix(0.55f, 1.0f, share) + 0.6f * height);
-        it.SetAngle(-20 * height);
-    };
-    return Tween::FromTo(node, place, 0.0f, 1.0f, seconds).SetEase(Ease::InOutQuad);
+    node.SetWorldPosition(start);
+    return MoveToWorld(node, end, seconds).SetEase(Ease::InOutQuad);
 }
 
 void FlyingFood::Reset() {
-    StandStill(node);
+    Tweens::Current().Kill(node);
 }
 
 Tween FlyingCoinItem::Play(glm::vec3 from, glm::vec3 to) {
@@ -297,9 +284,9 @@ void DessertShopFlyingCoin::OnBuilt() {
 
 void DessertShopFlyingCoin::Play(glm::vec3 from, glm::vec3 to) {
     Log::Verbose("[CoinTrace] {} from=({}, {}) to=({}, {})", node.Name(), from.x, from.y, to.x, to.y);
-    if (!coinPool) return landed();
+    if (!coinPool) return;
     FlyingCoinItem& coins = coinPool->Get();
-    coins.Play(from, to).OnCompleted(this, [this, &coins] { coinPool->Release(coins), landed(); });
+    coins.Play(from, to).OnCompleted(this, [this, &coins] { coinPool->Release(coins); });
 }
 
 REGISTER(CookerNode, CustomerSlot, FlyingFood, FlyingCoinItem, DessertShopFlyingCoin)

@@ -136,7 +136,6 @@ public:
     static constexpr bool HasRectangle = true;
 
     void Play(glm::vec3 from, glm::vec3 to);
-    Event<> landed;
 
     DESCRIBE(DessertShopFlyingCoin, Component, coinTemplate, poolMaxSize)
 
@@ -148,8 +147,5 @@ private:
     int poolMaxSize = 32;
     std::optional<MyObjectPool<FlyingCoinItem>> coinPool;
 };
-
-// Swells and settles, from its usual size.
-void Bounce(Node& node, float strength, float seconds, int swings);
 
 }  // namespace DessertShop

@@ -19,7 +19,7 @@ namespace {
 // She hands over the key, and is no guest.
 constexpr std::string_view OnboardingCustomer = MainGame::FriendGiftRules::LinJiaHuiCode;
 constexpr size_t MostFlyingFoodKept = 20;
-constexpr float FlightSeconds = 0.4f, FlightGap = 0.07f;
+constexpr float FlightSeconds = 0.4f;
 constexpr int SignificantDigits = 15;
 
 }  // namespace
@@ -35,7 +35,6 @@ void DessertShopGamePanel::OnStart() {
     flyingFoodPool.emplace(
         [this]() -> FlyingFood& { return *flyingFoodTemplate->Instantiate(*flyingFoodContainer).Get<FlyingFood>(); },
         MostFlyingFoodKept);
-    flyingCoin->landed.Add({this, [this] { Bounce(*image_coin, 0.3f, 0.3f, 3); }});
 }
 
 void DessertShopGamePanel::OnEnterShop() {
@@ -262,13 +261,12 @@ Task DessertShopGamePanel::Deliver(CustomerServedEvent served) {
     auto starts = std::exchange(pendingConsumedFoodPositions.at(static_cast<size_t>(served.cookerIndex)), {});
     if (starts.empty()) starts.push_back(Cooker(served.cookerIndex).TrayPosition());
     Tween flight;
-    for (float delay = 0; const glm::vec3& start : starts) {
+    for (const glm::vec3& start : starts) {
         const Ref<FlyingFood> food = &flyingFoodPool->Get();
-        flight = food->Fly(icon, start, target, FlightSeconds).SetDelay(delay);
+        flight = food->Fly(icon, start, target, FlightSeconds);
         flight.OnEnded(this, [this, food] {
             if (food) flyingFoodPool->Release(*food);
         });
-        delay += FlightGap;
     }
     co_await flight;
     slot.Receive();
