@@ -236,10 +236,7 @@ TEST(FriendsDetail, NobodyIsSentAwayWhileTheListOfDispatchesIsMissing) {
     stage.server.Refuse("/game/friend/dispatch/active", "", {.times = 100});
     stage.LogInAs(Rich);
     OpenDetail(stage, "ltc");
-    stage.Run(6);
-    EXPECT_FALSE(stage.Has("btn_dispatch"));
-    stage.server.ForgetTroubles();
-    stage.See("btn_dispatch");
+    stage.Tap("btn_dispatch").See("重试");
 }
 
 // ---- Areas, and the reveal

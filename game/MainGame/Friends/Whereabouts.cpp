@@ -52,7 +52,6 @@ void Whereabouts::OnCountdownEnd() {
 void Whereabouts::Show() {
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     const bool isMember = relation && relation->status == RelationStatus::Downline && !relation->IsLinJiaHui();
-    const bool isKnown = DispatchDataCache::Current().IsLoaded();
     const ActiveDispatchModel* away = DispatchDataService::Current().TryGetActiveDispatch(relationId);
     if (away && away->dispatchId == claimedDispatchId) away = nullptr;
     const auto* training = TrainingDataCache::Current().TryGetFriendSlot(std::to_string(relationId));
@@ -61,7 +60,7 @@ void Whereabouts::Show() {
     activeDispatchId = away ? away->dispatchId : "";
     btn_claim->node.SetActive(isBack);
     WaitsFor(*btn_claim, DispatchDataService::Current().claims, activeDispatchId);
-    btnDispatch->node.SetActive(isMember && isKnown && !isBack && (away || !training));
+    btnDispatch->node.SetActive(isMember && !isBack && (away || !training));
     if (away && !isBack)
         statusObject->Show("派遣中", DispatchDataService::GetRemainingSeconds(away));
     else if (training && !away)
