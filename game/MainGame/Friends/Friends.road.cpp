@@ -13,8 +13,7 @@ ROAD("friends") {
     player.LogInAs(Returning).Tap("friendsTab").Picture("roster");
     OpenFriend(player, "雷天成");
     player.Run(1);
-    player.Picture("friend").Tap("btn_tip").See("PromoteTipWindow");
-    player.Picture("tip").Tap("PromoteTipWindow/btn_close").Gone("PromoteTipWindow");
+    player.Picture("friend");
     CheckMetric(player, "ltc");
     ChatOnce(player, "ltc");
     player.Tap("btn_back");
@@ -85,7 +84,12 @@ ROAD("friends-roster") {
     player.Tap("魏大同").See("btn_upgrade");
     player.Picture("customer");
     CheckMetric(player, "wdt");
-    player.Tap("btn_back").Tap("messages").Picture("chats").Tap("MainMessageWindow/高远").See("Selection_1");
+    player.Tap("btn_back")
+        .Tap("townTab")
+        .Tap("message")
+        .Picture("chats")
+        .Tap("MainMessageWindow/高远")
+        .See("Selection_1");
     player.Tap("btn_back").Tap("btn_close").Gone("MainMessageWindow");
     player.Open("GetClientWindow", MainGame::GetClientWindowContext{"gdq", MainGame::CharacterIdentity::Customer})
         .Run(1);

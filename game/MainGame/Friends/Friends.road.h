@@ -22,9 +22,9 @@ inline void OpenFriend(Player& player, const std::string& name) {
     player.Tap("friendsTab").Tap("FriendsClientsWindow/" + name).See("MyTeamPanel");
 }
 
-// Answers everybody who has an open question, and is back where he was.
+// Answers everybody who has an open question, and is back in the town.
 inline void AnswerQuiz(Player& player) {
-    player.Tap("friendsTab").Tap("questions").See("btn_start");
+    player.Tap("townTab").Tap("quiz").See("btn_start");
     player.Picture("quiz").Tap("btn_start");
     for (bool isFirst = true;; isFirst = false) {
         player.Await("a question or the end", [&] { return player.Has("Selection_1") || player.Has("btn_done"); });

@@ -148,8 +148,8 @@ TEST_F(Chains, ALaterStepTurnsToAWholeTown) {
     Panels::Close("EquipAndFashionIntroPanel");
     stage.Run(1);
     EXPECT_FALSE(stage.Has("TownPanel"));
-    stage.TapNow("FriendsClientsWindow/messages").Run(0.5);
-    EXPECT_FALSE(stage.Has("MainMessageWindow")) << "it would lie over the town and the hand";
+    stage.TapNow("FriendsClientsWindow/林小满").Run(0.5);
+    EXPECT_FALSE(stage.Has("MyTeamPanel")) << "it would lie over the town and the hand";
     picture.Arrive();
     stage.See("TownPanel", 0.5);
 }
