@@ -83,14 +83,14 @@ const CharacterConfigSO* LookOf(const UserData* player);  // this player's chara
 // ---- Whom a player can meet
 
 struct NpcConfigSO : CharacterArt {
-    std::string npcName, description;  // Chinese, and the keys of their translations
+    std::string npcName;  // Chinese, and the key of its translation
     CharacterClass characterClass = CharacterClass::None;
     std::shared_ptr<const NpcConfigSO> downlineVariant;  // shown instead while in the team
     AssetReference<Template> scenePrefabReference;       // stands in a place of the town
 
     static const NpcConfigSO* Of(std::string_view identityCode);  // none while the catalogs are missing, too
     const std::string& DisplayName() const override { return npcName.empty() ? identityCode : npcName; }
-    DESCRIBE(NpcConfigSO, CharacterArt, npcName, description, characterClass, downlineVariant, scenePrefabReference)
+    DESCRIBE(NpcConfigSO, CharacterArt, npcName, characterClass, downlineVariant, scenePrefabReference)
 };
 
 struct NpcCatalogConfigSO : ICharacterCatalog {
