@@ -69,6 +69,7 @@ void PromoteBattleScene::Show(const PromoteBattle& battle) {
     const BattleState state = battle.State();
     if (Changes(shownState, state)) ApplyPhaseVisual(state);
     if (Changes(shownStage, battle.Started() ? PhaseOf(state) : 0)) ShowVideo(shownStage);
+    if (videoImage && videoPlayer && videoPlayer->Prepared()) videoImage->SetEnabled(true);
     SetSliderProgress(battle.Progress());
     if (battleButton) battleButton->SetInteractable(!battle.Releasing());
     if (battle_longPress_progress_fill) battle_longPress_progress_fill->SetFill(battle.Charge());
@@ -84,6 +85,7 @@ void PromoteBattleScene::Clear() {
     HideAllEffects();
     for (const Ref<Node>& star : std::exchange(flyingStars, {})) Destroy(star.Get());
     if (videoPlayer) videoPlayer->Stop();
+    if (videoImage) videoImage->SetEnabled(false);
     shownState.reset();
     shownStage = -1;
 }
