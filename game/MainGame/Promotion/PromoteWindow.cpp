@@ -95,7 +95,6 @@ void PromoteWindow::RenderEmpty() {
     ApplyRank(*iconNow, *txtNow, 0);
     ApplyRank(*iconNext, *txtNext, 1);
     ApplyBranch(false);
-    for (const Ref<Control>& name : {txtNow, txtNext}) name->SetText("--");
     for (const Ref<Label>& label : {dNumLabelText, itemDNum.valueText, itemClass.valueText}) label->SetText("--");
     ApplyItem(itemDNum, {});
     ApplyItem(itemClass, {});

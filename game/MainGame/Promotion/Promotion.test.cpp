@@ -375,7 +375,6 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     };
     stage.server.Refuse("/game/star/promotion/progress", "", {.status = 503, .times = 100});
     EXPECT_EQ(reopen([](auto&) {}), "goD goClass ");
-    EXPECT_EQ(stage["txtNow"].Text() + stage["txtNext"].Text(), "----") << "nobody knows his star";
     stage.server.ForgetTroubles();
     EXPECT_EQ(reopen([](auto& rich) { rich.starTrainings = 1; }), "goD goClass ");
     EXPECT_EQ(stage["txtNow"].Text() + stage["txtNext"].Text(), "3级4级");
