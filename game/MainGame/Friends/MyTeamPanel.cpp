@@ -59,10 +59,10 @@ void MyTeamPanel::OnStart() {
 }
 
 void MyTeamPanel::OnEnter() {
+    BuildView();
     shown.Open(*this, &MyTeamPanel::Render,
                {FriendDataCache::Current(), DispatchDataService::Current().StateChanged,
                 TrainingDataCache::Current().FriendSlotsChanged, RankLevelConfig::Current()});
-    BuildView();
     // Until it is known how the last battle has ended, another would be fought for nothing.
     for (Button* button : {btnAttack.Get(), btnUpgrade.Get()})
         WaitsFor(*button, FriendDataService::Current().battles, std::to_string(context.RelationId));
@@ -108,7 +108,6 @@ void MyTeamPanel::BuildView() {
         ShowFigure(status);
 
     whereabouts->Follow(context.RelationId);
-    Render();
 }
 
 // A scene covers its slot by itself.

@@ -6,7 +6,6 @@
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
-#include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Promotion/PromoteBattleScene.h"
 #include "MainGame/Push/PushDeliveryGate.h"
