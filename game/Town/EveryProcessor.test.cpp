@@ -107,8 +107,7 @@ void AddLand(Sum& sum) {
         island.trees = 40;
         return island;
     }();
-    Golf::Landscape made(plan);
-    made.CastShadows({0.3f, 0.2f});
+    const Golf::Landscape made(plan, {0.3f, 0.2f});
     for (int step = 0; step < 2000; ++step)
         sum.Add(made.land->HeightAt({static_cast<float>(step * 37 % 300), static_cast<float>(step * 11 % 300)}));
     for (const auto& tree : made.trees) sum.Add(tree.foot), sum.Add(tree.scale);
