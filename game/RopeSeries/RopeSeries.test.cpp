@@ -10,7 +10,6 @@
 #include "tour/ScratchFolder.h"
 #include "ui/Interface.h"
 #include "ui/Seen.h"
-#include "ui/widgets/Particles.h"
 
 namespace RopeSeries::Road {
 namespace {
@@ -233,7 +232,6 @@ TEST(RopeSeries, AResizeARetryOrTheWayHomeAtAnyMomentLeavesOneWorldThatCanBePlay
     Untangle(stage, 1);
     stage.Await("the jingle", [&] { return senses.Times("solved") == 1; });
     EXPECT_FALSE(senses.Felt().empty()) << "each pair of cups that leaves";
-    EXPECT_TRUE(engine::FindActive("confetti")->Get<engine::Particles>()->Playing());
 }
 
 TEST(RopeSeries, OnATabletTheBoardRisesBesideThePiersName) {

@@ -9,7 +9,6 @@
 #include "boot/GameServer.h"
 #include "core/maths/Euler.h"
 #include "graphics/scenery/Scenery.h"
-#include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 
 namespace RopeSeries {
@@ -65,7 +64,6 @@ bool RopeSeriesHost::HasSolvedAll() const {
 
 void RopeSeriesHost::Present(RopeWorld& world) {
     pegboard->Dress(world);
-    if (bow) bow->SetActive(false);
     world.gestures.PointerFeedback.AddOnce({this, &RopeSeriesHost::OnPointerFeedback});
 }
 
@@ -108,12 +106,6 @@ void RopeSeriesHost::NoteSolved() {
     solved = World();
     if (published.CurrentPublishedNumber() > 0) published.MarkPublishedCompleted();
     PlaySound("solved");
-    if (confetti) confetti->Play();
-    if (bow) {
-        bow->SetActive(true);
-        bow->SetScale(0);
-        ScaleTo(*bow, 1, 0.7f).SetEase(Ease::OutBack);
-    }
 }
 
 }  // namespace RopeSeries

@@ -1,6 +1,5 @@
 #pragma once
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
-#include "ui/widgets/Particles.h"
 
 namespace DadaZARA {
 class RopePegboard;
@@ -13,7 +12,7 @@ namespace RopeSeries {
 // them from the game's own server, begins with the first that is unsolved on this phone, and notes each that is solved.
 class RopeSeriesHost : public DadaZARA::RopeDemoBootstrap {
 public:
-    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, place, waiting, confetti, bow)
+    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, place, waiting)
 
 protected:
     // The default tangle is only for those who can get no level.
@@ -38,8 +37,6 @@ private:
     engine::Ref<engine::Node> topBar;   // the board stays below it
     engine::Ref<engine::Node> place;    // the pier's name, in the bar's middle
     engine::Ref<engine::Node> waiting;  // in the place of the first board, until that has come
-    engine::Ref<engine::Particles> confetti;
-    engine::Ref<engine::Node> bow;  // what the ropes have become, on the board that is solved
     engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;
     engine::Ref<DadaZARA::RopeWorld> solved;
 };
