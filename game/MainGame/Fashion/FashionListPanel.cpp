@@ -10,7 +10,6 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/World.h"
-#include "ui/widgets/ScrollView.h"
 
 namespace MainGame {
 
@@ -68,8 +67,6 @@ protected:
     }
 
 private:
-    static constexpr float EdgeOfList = 82;  // what the list's row leaves free at both ends
-
     MePanel* Mirror() {
         if (!profile) profile = Panels::Get<MePanel>(PanelType::MePanel);
         return profile.Get();
@@ -145,8 +142,6 @@ private:
             return Log::Info("[FashionListPanel] 时装资源加载中，点击无效: fashionId={0}", fashionId);
         chosenFashionId = fashionId;
         Refresh();
-        for (const Ref<FashionListCell>& cell : spawnedCells)
-            if (cell->FashionId() == fashionId) node.InSubtree<ScrollView>()->ScrollTo(cell->node, 0.2f, EdgeOfList);
         Log::Info("[FashionListPanel] 选中时装: fashionId={0}（本地预览 MePanel，不请求服务器）", fashionId);
         SignalBus::Publish(FashionPreviewSignal{fashionId});
     }

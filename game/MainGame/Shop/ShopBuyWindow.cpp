@@ -85,7 +85,7 @@ protected:
 private:
     void Setup(ShopItemViewData data) {
         currentData = std::move(data);
-        item->Show(currentData.itemCode, currentData.purchaseGroupCount, currentData.shopName);
+        item->ApplyRarity(item->BindItem(currentData.itemCode, currentData.shopName).Rarity);
         const std::string costIcon = ItemCatalog::GetIcon(currentData.PaidWithCode());
         costTypeImage->SetSprite(costIcon);
         costTypeImage->node.SetActive(!costIcon.empty());

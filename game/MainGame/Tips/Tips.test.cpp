@@ -74,11 +74,11 @@ TEST(Tips, AToastKeepsItsSizeWhenThePhoneIsTurned) {
 TEST(Tips, AFloatingTipRisesLetsTapsThroughAndGoes) {
     ToolkitStage stage;
     FloatingTip::Show("first");
-    stage.Run(1);
+    stage.Run(0.5);
     FloatingTip::Show("second", glm::vec2(0, -300));
     const Ref<Node> tip = &stage["FloatingTip"].node;
     EXPECT_EQ(tip->Layout().position.y, -300);
-    stage.Run(1);  // the first would be over
+    stage.Run(0.5);  // the first would be over
     ASSERT_TRUE(tip);
     EXPECT_GT(tip->Layout().position.y, -240);
     const Node* touched = stage.Ui().pointers.TopAt(stage.Middle("second"));
