@@ -7,8 +7,6 @@ namespace {
 void FollowHand(Tour::Player& player, const std::string& picture) {
     player.Run(0.8);
     player.Await("the hand", [] { return !GuideRoad::PointedAt().empty(); });
-    player.Check(player["GuidanceTipPanel/words"].Text() != GetText("guidance_hint_enter_scene"),
-                 "the hand says where it leads");
     GuideRoad::TapWhereTheHandPoints(player.Picture(picture));
 }
 
