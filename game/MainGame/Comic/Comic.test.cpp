@@ -61,7 +61,7 @@ struct Comic : testing::Test, Object {
                 <Stripes name='b' with='UIFadeInOut'/>
               </CanvasGroup>
               <CanvasGroup name='two'>
-                <Image name='c' with='CanvasGroup' UIFadeInOut.inOnePiece='true' width='9' height='9'><Label name='said'/></Image>
+                <Image name='c' with='CanvasGroup UIFadeInOut' width='9' height='9'/>
               </CanvasGroup>
               <Label name='closeTip'/>
             </CanvasGroup>
@@ -104,8 +104,6 @@ TEST_F(Comic, IsRevealedPieceByPieceAndTakesNoTapMeanwhile) {
 
     stage->Tap("turn").Tap("turn");
     EXPECT_FALSE(stage->Has("closeTip"));
-    for (int frame = 0; frame < 60 && !stage->Has("c"); ++frame) stage->Frame();
-    EXPECT_TRUE(stage->Has("said")) << "a bubble comes with its words";
     stage->Run(2);
     EXPECT_TRUE(stage->Has("Page_two/two/bg") && !stage->Has("a"));
     EXPECT_EQ((*stage)["closeTip"].Text(), "点击任意处关闭");

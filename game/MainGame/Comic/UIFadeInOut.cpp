@@ -15,8 +15,6 @@ void UIFadeInOut::OnCreated() {
 }
 
 void UIFadeInOut::OnEnabled() {
-    if (inOnePiece)
-        for (Node* child : node.Children()) child->SetActive(true);
     SetAlpha(showImmediately ? 1 : 0);
     if (!showImmediately) StartFadeTo(1);
 }

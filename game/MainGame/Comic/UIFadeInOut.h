@@ -15,11 +15,10 @@ class UIFadeInOut : public Component {
 public:
     float fadeDuration = 0.5f;
     bool preferCanvasGroup = true;  // off: a picture fades along with the group on its node
-    bool inOnePiece = false;        // what lies on the node is there at once: a bubble with its words
 
     void ShowImmediately();  // now and from now on
     void FadeOut();          // and deactivates the node
-    DESCRIBE(UIFadeInOut, Component, fadeDuration, preferCanvasGroup, inOnePiece, ShowImmediately, FadeOut)
+    DESCRIBE(UIFadeInOut, Component, fadeDuration, preferCanvasGroup, ShowImmediately, FadeOut)
 
 protected:
     void OnCreated() override;
