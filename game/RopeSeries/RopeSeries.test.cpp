@@ -234,10 +234,9 @@ TEST(RopeSeries, AResizeARetryOrTheWayHomeAtAnyMomentLeavesOneWorldThatCanBePlay
     EXPECT_FALSE(senses.Felt().empty()) << "each pair of cups that leaves";
 }
 
-TEST(RopeSeries, OnATabletTheBoardRisesBesideThePiersName) {
+TEST(RopeSeries, TheBoardLeavesTheWayHomeFree) {
     GameStage stage;
     stage.LogInAs(Returning);
-    stage.Resize({768, 1024});
     Enter(stage);
     for (const int number : {1, 40, 100}) {
         Levels(stage).LoadPublished(number);
@@ -245,11 +244,9 @@ TEST(RopeSeries, OnATabletTheBoardRisesBesideThePiersName) {
         const RopeWorld& world = *Host(stage).World();
         constexpr float Frame = 0.14f;
         const BoardRect board = world.Board()->VisualBounds();
-        const glm::vec2 corner = Pixel(world, {board.XMax + Frame, world.FloorY(), board.ZMax + Frame});
-        const engine::Node& name = stage["place"].node;
-        const glm::vec2 nameBegins = stage.Ui().ToScreen(name, name.Area().min);
-        EXPECT_GT(corner.y, nameBegins.y - 20) << number;
-        EXPECT_LT(corner.x, nameBegins.x) << number;
+        const glm::vec2 corner = Pixel(world, {board.XMin - Frame, world.FloorY(), board.ZMax + Frame});
+        const engine::Node& home = stage["home"].node;
+        EXPECT_LT(corner.y, stage.Ui().ToScreen(home, home.Area().min).y) << number;
     }
 }
 

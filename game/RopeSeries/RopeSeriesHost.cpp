@@ -78,26 +78,13 @@ void RopeSeriesHost::OnLateUpdate() {
     if (World() && solved != World() && World()->AllRopesRetracted()) NoteSolved();
 }
 
-// A tablet is short for its width: there the name stands at the right, and the board may rise as high as the bar.
-bool RopeSeriesHost::MakesRoomBesideBoard() {
-    constexpr float Tablet = 0.7f, FromEdge = 32;  // width by height
-    const glm::vec2 screen = Application::Current().Service<Interface>().Screen();
-    const bool isTablet = screen.x > Tablet * screen.y;
-    RectLayout layout = place->Layout();
-    layout.anchorMin.x = layout.anchorMax.x = isTablet ? 1 : 0.5f;
-    layout.position.x = isTablet ? -FromEdge - place->Size().x / 2 : 0;
-    place->SetLayout(layout);
-    return isTablet;
-}
-
 // The rig leaves more than this share of its room free above and below any board: that may lie behind bar and panel.
 void RopeSeriesHost::KeepBoardClear() {
     constexpr float Spare = 0.05f;
     const GuiRect panel = hud->PanelRect();
-    if (panel.width <= 0 || !topBar || !place) return;
+    if (panel.width <= 0 || !topBar) return;
     const Interface& ui = Application::Current().Service<Interface>();
-    const Box bar = topBar->Area();
-    const float barBottom = ui.ToScreen(*topBar, MakesRoomBesideBoard() ? bar.max : bar.min).y;
+    const float barBottom = ui.ToScreen(*topBar, topBar->Area().min).y;
     const float panelTop = ui.Screen().y - panel.y, spare = Spare * (barBottom - panelTop);
     CameraRig()->SetViewportReservation(this, 0, panelTop - spare, 0, ui.Screen().y - barBottom - spare);
 }

@@ -12,7 +12,7 @@ namespace RopeSeries {
 // them from the game's own server, begins with the first that is unsolved on this phone, and notes each that is solved.
 class RopeSeriesHost : public DadaZARA::RopeDemoBootstrap {
 public:
-    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, place, waiting)
+    DESCRIBE(RopeSeriesHost, DadaZARA::RopeDemoBootstrap, pegboard, topBar, waiting)
 
 protected:
     // The default tangle is only for those who can get no level.
@@ -30,12 +30,10 @@ private:
     void Present(DadaZARA::RopeWorld& world);
     void OnPointerFeedback();
     void KeepBoardClear();
-    bool MakesRoomBesideBoard();
     void NoteSolved();
 
     engine::Ref<DadaZARA::RopePegboard> pegboard;
     engine::Ref<engine::Node> topBar;   // the board stays below it
-    engine::Ref<engine::Node> place;    // the pier's name, in the bar's middle
     engine::Ref<engine::Node> waiting;  // in the place of the first board, until that has come
     engine::Ref<DadaZARA::RopePublishedPlayerHud> hud;
     engine::Ref<DadaZARA::RopeWorld> solved;
