@@ -58,8 +58,9 @@ TEST(Start, ShowsWithoutAGapThatItWaits) {
     stage.See("正在前往小镇…");
     int gaps = 0;
     EXPECT_TRUE(stage.RunUntil([&] {
-        gaps += !stage.Has("progress");
-        return stage.Has("正在打开小镇的大门…");
+        if (stage.Has("LoginPanel")) return true;
+        gaps += !stage.Has("正在前往小镇…");
+        return false;
     }));
     EXPECT_LE(gaps, 1) << "frames, while the scenes change";
 }
@@ -287,6 +288,7 @@ TEST(Start, GivesUpOnASlowServerAndAsksAgain) {
 TEST(Start, SpeaksTheLanguageOfLastTime) {
     GameStage stage({.language = "en-US"});
     stage.server.HideFile("update.json");
+    stage.See("On the way to town...");
     stage.See("The network request failed");
 }
 

@@ -4,34 +4,26 @@
 
 #include "ReZazerove/Engine.h"
 #include "core/Component.h"
-#include "ui/widgets/Pieces.h"
+#include "ui/widgets/Control.h"
 
 namespace Boot {
 using namespace ReZazerove;
 
-// What the player sees until the first panel is there: what the game is busy with, or why it does not go on.
+// What the player sees until the first panel is there: that the game is on its way, or why it does not go on.
 class StartScreen : public Component {
 public:
     static constexpr bool HasRectangle = true;
 
-    void ShowProgress(const std::string& text);
     void ShowMessage(const std::string& text, std::function<void()> update = nullptr);  // with it there is a button
 
     void Go();
-    DESCRIBE(StartScreen, Component, waiting, txtProgress, message, txtContent, btnGo, Go)
-
-protected:
-    void OnDisabled() override;
+    DESCRIBE(StartScreen, Component, waiting, message, txtContent, btnGo, Go)
 
 private:
-    Task Appear();
-
     Ref<Node> waiting, message;  // one of them shows
-    Ref<Plate> txtProgress;
     Ref<Label> txtContent;
     Ref<Button> btnGo;
     std::function<void()> update;
-    TaskHandle appearing;
 };
 
 }  // namespace Boot

@@ -61,7 +61,6 @@ TaskOf<bool> UpdateScene::Prepare() {
 }
 
 Task UpdateScene::WarmUpOssResourceUrls() {
-    screen->ShowProgress(Translated("正在前往小镇…"));
     co_await OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(warmUpRetryCount, warmUpRetryInterval);
     const auto& directory = CatalogRemoteUrlBridge::Current().Service();
     std::string line = Format("[AddrProbe] OSS 链接映射就绪：{0} 条", directory->EntryCount());

@@ -47,7 +47,6 @@ Task LoadingSceneEntry::Begin() {
     const double startedAt = Now(Clock::Real);
     Log::Info("[LoadingSceneEntry] 开始于启动后 {:.2f}s", startedAt);
     Start(NoteFirstFrame(startedAt));
-    screen->ShowProgress(Boot::Translated("正在打开小镇的大门…"));
     PanelLoadFailureTipService::EnsureCreated();
     DataManager& data = DataManager::GetInstance();
     data.Preload(DataConfig::ServerMessages);  // while the language comes
