@@ -138,6 +138,12 @@ TEST(SessionBootstrap, ABrokenRouteFailsTheStartButNotTheOtherSteps) {
     EXPECT_FALSE(IsConnected());
 }
 
+TEST(Logout, ShowsThatItWaits) {
+    GameStage stage;
+    stage.LogInAs(Rich).Tap("settings").server.Delay("/game/logout", 3s);
+    stage.Tap("logout").See("logout/waiting");
+}
+
 TEST(Logout, HappensOnceAndForgetsThePlayerAlsoWhenTheServerDoesNotAnswer) {
     GameStage stage;
     stage.LogInAs(Rich).Tap("settings").Settle();

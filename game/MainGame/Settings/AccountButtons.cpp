@@ -34,6 +34,7 @@ private:
     void OnClickLogout() {
         if (!First(isLoggingOut)) return;
         node.Get<Button>()->SetInteractable(false);
+        node.Find("waiting")->SetActive(true);
         if (auto* settings = Panels::Get(PanelType::SettingPanel)) settings->SetInputBlocked(true);
         PersistentServices::Run(LogoutRoutine(this));
     }
