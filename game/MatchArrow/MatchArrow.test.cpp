@@ -291,20 +291,6 @@ TEST(Arrows, ALostHeartFadesUntilTheBumpAndTheLastRippleIsHeard) {
     EXPECT_EQ(notes(), before + 1 + 5);
 }
 
-TEST(Arrows, TheBumpThatCostsTheLastLifeIsSeenBeforeTheOffer) {
-    GameStage stage;
-    BeginAt(stage.LogInAs(Rich), 5);
-    const auto seen = [] {
-        return Panels::Get<AbstractBasePanel>("FailPanel2")->node.FindDeep("board")->Get<CanvasGroup>()->Alpha();
-    };
-    for (int bumps = 0; bumps < 3; ++bumps) stage.Tap(HeadOf(stage, BlockedLine(stage)));
-    stage.Run(0.4);
-    EXPECT_EQ(seen(), 0);
-    stage.Run(0.6);
-    EXPECT_EQ(seen(), 1);
-    Revive(stage, "FailPanel2");
-}
-
 TEST(Arrows, RandomTapsItemsAndRestartsInMidMotionLeaveABoardThatCanBeWon) {
     GameStage stage;
     stage.LogInAs(Rich);

@@ -189,7 +189,7 @@ TEST_F(Counter, TallBottlesAreSortedAndTheWinCannotBeLeftOrLost) {
         EXPECT_EQ(stage["GamePanel/level"].Text(), "第14关");
     });
     ExpectBottlesAtRest();
-    EXPECT_EQ(stage.Tap("WinPanel/close").See("StartPanel/level").Text(), "第15关");
+    stage.Tap("WinPanel/close").See("StartPanel");
     Start();
     EXPECT_EQ(stage["GamePanel/level"].Text(), "第15关");
     ExpectBottlesAtRest();

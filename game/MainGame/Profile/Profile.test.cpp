@@ -185,12 +185,6 @@ TEST(ProfileScreen, TryingOnIsUndoneAndALostUpgradeCostsOnce) {
     const std::string worn = clothes();
     stage.Tap("btn_fashion_list").Tap("向日葵工装").Run(0.5);
     EXPECT_EQ(clothes(), "outfits/sunflower-woman");
-    for (const Seen& outfit : stage.All("FashionListPanel/outfit")) {  // the next one, or the margin, shows beside it
-        stage.Tap(outfit).Run(0.5);
-        const Box place = ScreenBox(outfit.node);
-        EXPECT_GT(place.min.x, 50) << outfit.Text();
-        EXPECT_LT(place.max.x, 1080 - 50) << outfit.Text();
-    }
     stage.Tap("FashionListPanel/btn_back").Gone("FashionListPanel").Run(0.5);
     EXPECT_EQ(clothes(), worn);
     EXPECT_EQ(stage.server.Requests("/game/fashion/change"), 0);

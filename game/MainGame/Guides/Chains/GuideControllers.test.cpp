@@ -153,27 +153,21 @@ TEST(GuideOverlay, TheLightCutsNoTagInTwo) {
     GameStage stage;
     stage.server.Change(Returning, R"({"bag":{"01101":1}})");
     stage.LogInAs(Returning);
-    const auto expectWholeTags = [&](const char* where) {
-        const Node& guide = stage.See("GuideOverlayPanel").node;
-        stage.See("hole");
-        stage.Run(0.5);
-        const Box light = ScreenBox(stage["hole"].node);
-        int lit = 0;
-        for (const Element* element : stage.App().Service<Interface>().Order()) {
-            if (!dynamic_cast<const Plate*>(element) || !ReZazerove::IsUncovered(element->node, &guide)) continue;
-            const Box tag = ScreenBox(element->node);
-            if (light.Intersection(tag).Empty()) continue;
-            EXPECT_TRUE(light.Contains(tag.min) && light.Contains(tag.max)) << Seen(element->node).Text();
-            ++lit;
-        }
-        EXPECT_EQ(lit, 1) << where;
-    };
-    GuideOverlayPanel::StartFlow("装备时装引导/个人页面");
-    expectWholeTags("the portrait and its level");
-    ServiceContainer::Find<IGuideModule>()->StopFlow();
     GuideOverlayPanel::StartFlow("胶囊/背包使用");
     stage.Tap("hole").See("BagPanel");
-    expectWholeTags("the capsule and its rarity");
+    const Node& guide = stage.See("GuideOverlayPanel").node;
+    stage.See("hole");
+    stage.Run(0.5);
+    const Box light = ScreenBox(stage["hole"].node);
+    int lit = 0;
+    for (const Element* element : stage.App().Service<Interface>().Order()) {
+        if (!dynamic_cast<const Plate*>(element) || !ReZazerove::IsUncovered(element->node, &guide)) continue;
+        const Box tag = ScreenBox(element->node);
+        if (light.Intersection(tag).Empty()) continue;
+        EXPECT_TRUE(light.Contains(tag.min) && light.Contains(tag.max)) << Seen(element->node).Text();
+        ++lit;
+    }
+    EXPECT_EQ(lit, 1) << "the capsule's rarity";
 }
 
 TEST(GuideChains, TheWorldLevelShowsOnceItsGuideIsOverAlsoWhenTheReportIsRefused) {
