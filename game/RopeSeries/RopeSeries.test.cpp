@@ -9,7 +9,6 @@
 #include "RopeSeries/RopeSeries.road.h"
 #include "tour/ScratchFolder.h"
 #include "ui/Interface.h"
-#include "ui/Seen.h"
 
 namespace RopeSeries::Road {
 namespace {

@@ -1,5 +1,4 @@
 #include "GameStage/GameStage.h"
-#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Equipment/EquipUpgradeOffer.h"
 #include "MainGame/Profile/LifeHearts.h"
 #include "MainGame/Profile/MePanel.h"
