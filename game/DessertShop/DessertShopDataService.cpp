@@ -22,14 +22,6 @@ DessertShopServerApi Server() {
     return DessertShopServerApi::CreateFromContainer();
 }
 
-// The reason of a refusal in a sentence of the shop's, if the server gives one.
-std::function<std::string(const ServerRequestContext&)> Because(std::string_view plain, std::string_view withReason) {
-    return [=](const ServerRequestContext& refusal) {
-        return refusal.errorMessage.empty() ? GetText(plain)
-                                            : Fill(GetText(withReason), {{"err", refusal.errorMessage}});
-    };
-}
-
 // It has a window in the shop.
 std::string Nothing(const ServerRequestContext&) {
     return "";

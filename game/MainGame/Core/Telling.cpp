@@ -46,6 +46,13 @@ void ToastInTurn(std::string text) {
     if (!text.empty()) Application::Current().Service<ToastLine>().Add(std::move(text));
 }
 
+std::function<std::string(const ServerRequestContext&)> Because(std::string_view plain, std::string_view withReason) {
+    return [=](const ServerRequestContext& refusal) {
+        return refusal.errorMessage.empty() ? GetText(plain)
+                                            : Fill(GetText(withReason), {{"err", refusal.errorMessage}});
+    };
+}
+
 std::string WhatToSay(const ServerRequestContext& outcome, const Words& words) {
     if (outcome.IsBadToken()) return "";  // the player is being asked to log in
     switch (outcome.fate) {
@@ -54,7 +61,8 @@ std::string WhatToSay(const ServerRequestContext& outcome, const Words& words) {
         case Fate::Refused:
             return words.refused.empty()
                        ? outcome.errorMessage
-                       : Fill(GetText(words.refused), {{"error", outcome.errorMessage}, {"err", outcome.errorMessage}});
+                       : Fill(GetText(words.refused),
+                              {{"error", outcome.errorMessage.empty() ? GetText("未知错误") : outcome.errorMessage}});
         case Fate::NotSent:
             return outcome.errorMessage;
         case Fate::Unknown:

@@ -10,7 +10,7 @@ namespace MainGame {
 // What the player reads of a command. What a text leaves out is said by the server or shown by `show`.
 struct Words {
     std::string done;
-    std::string refused;                 // in place of the server's reason; may hold it as {{error}} or {{err}}
+    std::string refused;                 // in place of the server's reason; may hold it as {{error}}
     std::string pending = "操作进行中";  // when it is still not known after 15 s; not said again as the outcome
 };
 
@@ -23,6 +23,9 @@ template <class Result>
 void Tell(const CommandOf<Result>& command, Words words,
           std::type_identity_t<std::function<void(const Result&)>> show = {},
           std::type_identity_t<std::function<std::string(const Result&)>> explain = {});
+
+// For `explain`: the server's reason in a sentence that holds it as {{err}}, or a plain one if it gives none.
+std::function<std::string(const ServerRequestContext&)> Because(std::string_view plain, std::string_view withReason);
 
 // Says it when the toasts before it have been read. A logout drops what is left.
 void ToastInTurn(std::string text);

@@ -39,6 +39,13 @@ TEST(Telling, SaysWhatIsTrueAndNothingTwice) {
     };
     Stage stage;
     for (const auto& one : cases) EXPECT_EQ(WhatToSay(one.outcome, one.words), one.said);
+
+    const auto because = Because("推进失败", "推进失败: {{err}}");
+    Outcome refusal = Failed(Code::Failure, Fate::Refused);
+    EXPECT_EQ(because(refusal), "推进失败: 理由");
+    refusal.errorMessage.clear();
+    EXPECT_EQ(because(refusal), "推进失败");
+    EXPECT_EQ(WhatToSay(refusal, {.refused = "领取失败：{{error}}"}), "领取失败：未知错误");
 }
 
 // As after an outage. A toast replaces the one before it.

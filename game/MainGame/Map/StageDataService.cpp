@@ -70,7 +70,7 @@ Command<AdvanceStageResultModel> StageDataService::Advance() {
     if (isDoubleTap)
         Log::Info("{}推进请求在途，忽略重复点击。", LogPrefix);
     else
-        Tell(advance, {.refused = "推进失败: {{err}}", .pending = "推进请求无响应"});
+        Tell(advance, {.pending = "推进请求无响应"}, {}, Because("推进失败", "推进失败: {{err}}"));
     return advance;
 }
 
