@@ -1,6 +1,5 @@
 #include "MatchArrow/ArrowMatchManager.h"
 #include "MatchArrow/View/ClickSounds.h"
-#include "MatchArrow/View/Hearts.h"
 #include "MatchArrow/View/MatchArrowBoardView.h"
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
@@ -8,8 +7,6 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/Log.h"
 #include "core/Now.h"
-#include "motion/NodeTweens.h"
-#include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
 #include "ui/widgets/Pieces.h"
 
@@ -46,8 +43,7 @@ protected:
                 "MatchArrow.GamePanel: 场景中未找到 ArrowMatchManager，当前页面只能展示空状态；请在场景中显式挂载 "
                 "manager。 ");
         if (!itemButtons) Log::Warning("MatchArrow.GamePanel: itemButtons 未拖入，道具点击不会生效。");
-        hearts.emplace(*healthIconContainer, fullHeartSprite, lostHeartSprite);
-        if (!hearts->HasSprites())
+        if (!ShowsLostHearts())
             Log::Warning(
                 "MatchArrow.GamePanel: fullHeartSprite/lostHeartSprite 未配置，生命值回退为隐藏扣掉格子的旧显示。");
         FollowManager();
@@ -161,16 +157,27 @@ private:
         if (hintButton) hintButton->SetInteractable(enabled && !boardView->IsDeleteLineToolActive());
     }
 
-    void ShowLife(int32_t life) { hearts->Show(life, manager->CurrentGameProgress().MaxLife); }
+    bool ShowsLostHearts() const { return !fullHeartSprite.empty() && !lostHeartSprite.empty(); }
 
-    void OnHealthLost(int32_t life) {
-        hearts->Lose(life);
+    // The first heart stands there already and shows the others their size.
+    void ShowLife(int32_t life) {
+        Node& row = *healthIconContainer;
+        const int32_t most = manager->CurrentGameProgress().MaxLife;
+        while (std::ssize(row.Children()) < most)
+            row.AddChild("heart", Node::Shape::Rectangle).Add<Image>().node.SetLayout(row.Children()[0]->Layout());
+        for (int index = 0; Node * heart : row.Children()) {
+            heart->SetActive(index < (ShowsLostHearts() ? most : life));
+            if (ShowsLostHearts()) heart->Get<Image>()->SetSprite(index < life ? fullHeartSprite : lostHeartSprite);
+            ++index;
+        }
+    }
+
+    void OnHealthLost(int32_t) {
         if (damageWarningTip) damageWarningTip->PlayOnce(damageWarningDurationSeconds, damageWarningAlpha);
     }
 
-    void OnItemStarted(const ArrowMatchItemProgress& item) {
+    void OnItemStarted(const ArrowMatchItemProgress&) {
         PlaySound("match_arrow.item");
-        if (item.ItemType == ArrowMatchItemType::FreezeCountdown) PopAnewFrom(countdownView->node, 1.5f, 0.3f);
         ShowItems();
     }
 
@@ -216,7 +223,6 @@ private:
     float damageWarningDurationSeconds = 0.5f, damageWarningAlpha = 0.75f;
     bool showDebugInfo = true;
 
-    std::optional<Hearts> hearts;
     ArrowMatchClickSfxPresenter clickSfx;
     bool suppressClickSfx = false;
     std::optional<ArrowMoveResult> pendingBlockedFeedbackResult;  // waits for the board that follows its move

@@ -274,15 +274,10 @@ TEST(Arrows, AnEraserHasEveryArrowInReachAndWaitsForATapOnOne) {
     EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(blocked));
 }
 
-TEST(Arrows, ALostHeartFadesUntilTheBumpAndTheLastRippleIsHeard) {
+TEST(Arrows, TheLastRippleIsHeard) {
     GameStage stage;
     BeginAt(stage.LogInAs(Rich), 5);
     const Senses senses(stage);  // the log names each note
-    stage.Tap(HeadOf(stage, BlockedLine(stage)));
-    EXPECT_TRUE(stage.Has("hearts/full"));
-    stage.Run(0.2);
-    EXPECT_FALSE(stage.Has("hearts/full"));
-
     const auto notes = [&] { return stage.log.Count(Severity::Warning, "'match_arrow.click_"); };
     SendOff(stage, 1);
     const auto before = notes();

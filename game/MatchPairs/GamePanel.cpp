@@ -3,11 +3,9 @@
 #include "MiniGames/Panels/Countdown.h"
 #include "MiniGames/Panels/MiniGamePanelBase.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "core/Changes.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
-#include "ui/Motion.h"
 #include "ui/widgets/Bars.h"
+#include "ui/widgets/Label.h"
 
 namespace MatchPairs {
 
@@ -21,7 +19,6 @@ protected:
         if (!manager) return;  // no library around it
         manager->OnScoreChanged.Add({this, &GamePanel::ShowScore});
         manager->OnTimeChanged.Add({this, &GamePanel::OnTimeChanged});
-        manager->OnTimeAdded.Add({this, [this] { PopAnewFrom(countdownView->node, 1.5f, 0.3f); }});
         manager->OnExtraCardPenalty.Add({this, &GamePanel::HandleExtraCardPenalty});
     }
     void OnEnter() override {
@@ -31,13 +28,7 @@ protected:
     }
 
 private:
-    void ShowScore(int32_t score) {
-        if (!Changes(shownScore, score)) return;
-        txt_score->SetText(std::to_string(score));
-        Tweens::Current().Kill(txt_score->node);
-        txt_score->node.SetScale(score > 0 ? 1.35f : 1.0f);
-        ScaleTo(txt_score->node, 1, 0.25f);
-    }
+    void ShowScore(int32_t score) { txt_score->SetText(std::to_string(score)); }
 
     void OnTimeChanged(float remainingTime) {
         countdownView->SetRemainingSeconds(remainingTime);
@@ -54,7 +45,6 @@ private:
     Ref<Label> txt_score;
     Ref<MiniGameCountdownView> countdownView;
     Ref<ProgressBar> progressBar;
-    int32_t shownScore = 0;
 };
 
 class CollectionPanel : public CollectionPanelBase {

@@ -80,15 +80,6 @@ TEST_F(LibraryRound, ARoundLostInMidCheckCanBeWonAfterItsRevival) {
     EXPECT_EQ(stage.log.Count(Severity::Info, "对对碰：游戏胜利"), 1u) << "the last pair counts, however late";
 }
 
-TEST_F(LibraryRound, TheClockShowsThatTheAlarmHasGivenItTime) {
-    Begin(2);
-    ASSERT_TRUE(TheGame().AddCountdownTime(30));
-    const Node& clock = stage["GamePanel/countdown"].node;
-    EXPECT_GT(clock.Scale().x, 1.2f);
-    stage.Run(0.5);
-    EXPECT_EQ(clock.Scale().x, 1);
-}
-
 TEST_F(LibraryRound, ANewRoundForgetsTheScoreOfTheLostOne) {
     Begin(2);
     WaitUntilLeft(0.6f);

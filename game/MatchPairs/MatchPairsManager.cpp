@@ -215,7 +215,6 @@ bool MatchPairsManager::AddCountdownTime(float addTime) {
     clock.Release(RoundClock::Freeze);
     clock.Add(addTime);
     OnTimeChanged(TimeLeft());
-    OnTimeAdded();
     return true;
 }
 

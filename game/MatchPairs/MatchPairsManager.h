@@ -16,7 +16,6 @@ public:
 
     Event<> OnGameStart;
     Event<> OnPairMatched;  // as its second card is chosen
-    Event<> OnTimeAdded;    // by an item
     Event<int32_t> OnScoreChanged;
     Event<float> OnTimeChanged, OnExtraCardPenalty;  // seconds left; seconds taken
 
