@@ -61,11 +61,9 @@ void GolfManager::InitializeRound() {
     laidOut = LayOutCourse();
     if (laidOut) {
         SpawnHolePrefab(HoleWorldPos());
-        if (Island* island = Application::Current().world.First<Island>())
-            island->LeadTheEye(TeeWorldPos(), HoleWorldPos());
         const glm::vec3 start = TeeWorldPos() + Up * 0.3f;
         ball->ResetBall(start);
-        SetUpTee();
+        if (teePeg) teePeg->SetWorldPosition(TeeWorldPos());
         if (camCtrl) {
             camCtrl->SetHolePosition(HoleWorldPos());
             camCtrl->SetInitialProjection(start, HoleWorldPos());
@@ -74,13 +72,6 @@ void GolfManager::InitializeRound() {
     }
     Panels::Show(PanelType::GamePanel);
     RefreshActionButton();
-}
-
-// Its markers stand to both sides of the way to the flag.
-void GolfManager::SetUpTee() {
-    if (!teePeg) return;
-    teePeg->SetWorldPosition(TeeWorldPos());
-    teePeg->SetRotation(glm::angleAxis(glm::radians(YawOf(HoleWorldPos() - TeeWorldPos())), Up));
 }
 
 bool GolfManager::LayOutCourse() {

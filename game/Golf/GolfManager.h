@@ -43,7 +43,6 @@ protected:
 private:
     Task Begin();
     void InitializeRound();
-    void SetUpTee();
     bool LayOutCourse();
     void SpawnHolePrefab(glm::vec3 position);
     void RefreshActionButton();

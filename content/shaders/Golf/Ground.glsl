@@ -1,15 +1,12 @@
 // The links: rough, mown fairway and green by the land's layers; sand, beach and the trees' shadows by _Marks
 // (Golf/Rules/Landscape.h). The shadows of ball and flag are worked out here, so they lie on every slope. Each of
-// their vectors is a place and a radius. The fairway is mown along the way to the flag,
-// and _Aside points across it; so does the tee, a plot of its own between two markers (shapes/Golf/peg).
+// their vectors is a place and a radius.
 #include Terrain
 #include Tones
 #include Noise
 #property texture _Marks = black
 #property vector _Ball = 0 0 0 0
 #property vector _Flag = 0 0 0 0
-#property vector _Tee = 0 0 0 0
-#property vector _Aside = 1 0 0 0
 #property color _Rough = 1 1 1 1
 #property color _Fairway = 1 1 1 1
 #property color _Green = 1 1 1 1
@@ -38,31 +35,17 @@ float ToDot(vec2 place, float cellSize, float share) {
 
 float Spot(float away, float radius, float pixel) { return clamp((radius - away) / pixel + 0.5, 0.0, 1.0); }
 
-// How far it is aside of `from`, and how far towards the flag.
-vec2 OnTheWay(vec2 place, vec2 from) {
-    return vec2(dot(place - from, _Aside.xy), dot(place - from, vec2(-_Aside.y, _Aside.x)));
-}
-
 // Mown in squares, with a ring around the cup.
 vec3 Green(vec2 place, float pixel) {
-    vec2 fromFlag = OnTheWay(place, _Flag.xz);
+    vec2 fromFlag = place - _Flag.xz;
     float squares = Stripes((fromFlag.x + fromFlag.y) / 5.0) + Stripes((fromFlag.x - fromFlag.y) / 5.0);
     vec3 green = mix(_Green.rgb, _Fairway.rgb, 0.17 * squares);
     return mix(green, _Petal.rgb, 0.6 * Spot(abs(length(fromFlag) - 2.6), 0.05, pixel));
 }
 
-// A plot with round corners, mown across the way, in a darker rim.
-vec3 WithTee(vec3 fairway, vec2 place, float pixel) {
-    vec2 fromTee = abs(OnTheWay(place, _Tee.xz));
-    float away = length(max(fromTee - vec2(1.6, 2.6), 0.0)) - 0.6;
-    vec3 plot = mix(_Fairway.rgb, _Green.rgb, 0.3 + 0.35 * Stripes(fromTee.y / 1.3));
-    fairway = mix(fairway, mix(_Fairway.rgb, _Rough.rgb, 0.3), Spot(away, 0.14, pixel));
-    return mix(fairway, plot, Spot(away, 0.0, pixel));
-}
-
 vec3 Grass(vec2 place, float pixel) {
     vec3 rough = mix(_Fairway.rgb, _Rough.rgb, 0.36 + 0.08 * Beyond(0.56, Noise(place / 7.0)));
-    vec3 fairway = mix(_Fairway.rgb, _Green.rgb, 0.34 * Stripes(OnTheWay(place, _Flag.xz).x / 10.0));
+    vec3 fairway = mix(_Fairway.rgb, _Green.rgb, 0.34 * Stripes(place.x / 10.0));
     // Tufts and daisies are a third of the work, and most of the ground is too far away for them.
     float near = 1.0 - smoothstep(0.05, 0.2, pixel);
     if (near > 0.0) {
@@ -71,7 +54,6 @@ vec3 Grass(vec2 place, float pixel) {
         rough = mix(rough, mix(_Petal.rgb, _Pollen.rgb, Spot(daisy, 0.045, pixel)), near * Spot(daisy, 0.12, pixel));
         fairway = mix(fairway, _Green.rgb, 0.45 * near * Spot(ToDot(place, 0.9, 0.25), 0.05, pixel));
     }
-    fairway = WithTee(fairway, place, pixel);
     vec3 green = Green(place, pixel);
 
     vec4 weights = LayerWeights();
@@ -90,10 +72,6 @@ float Shadows(vec2 place, float trees) {
     vec2 slant = -_TowardsLight.xz / _TowardsLight.y;
     float height = max(_Ball.y - worldPosition.y, 0.0);
     float ball = distance(place, _Ball.xz + slant * min(height, 0.12)) - _Ball.w * (1.1 + 0.06 * height);
-
-    vec2 fromTee = OnTheWay(place, _Tee.xz + slant * 0.14);
-    float marker = length(vec2(abs(fromTee.x) - 1.45, fromTee.y)) - 0.19;
-    ball = min(ball, marker);
 
     vec2 fromPole = place - _Flag.xz;
     float up = dot(fromPole, slant) / dot(slant, slant);

@@ -48,12 +48,6 @@ Task Island::Raise() {
     co_await NextFrame();
 }
 
-void Island::LeadTheEye(glm::vec3 tee, glm::vec3 hole) {
-    const glm::vec3 way = Heading(hole - tee).value_or(Forward);
-    ground->Set("_Tee", glm::vec4(tee, 0));
-    ground->Set("_Aside", glm::vec4(way.z, -way.x, 0, 0));
-}
-
 void Island::OnLateUpdate() {
     if (!ground) return;
     ground->Set("_Ball", glm::vec4(ball->node.WorldPosition(), ball->Body().radius));

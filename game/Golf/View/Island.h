@@ -13,8 +13,6 @@ public:
     ConfigLink<IslandPlan> plan;
     // A worker shapes the land, and the rest is spread over some frames.
     Task Raise();
-    // The mown stripes lead to the flag.
-    void LeadTheEye(glm::vec3 tee, glm::vec3 hole);
     DESCRIBE(Island, Component, plan, groundMaterial, trees, sand, sea, sun, ball)
 
 protected:
