@@ -19,7 +19,6 @@ void ItemObtainedWindow::OnEnter() {
 void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {
     constexpr int LatestPlace = 16;  // the rest is out of sight
     DestroyChildren(itemGrid->node);
-    itemGrid->SetCell(context.Items.size() <= 3 ? largeCell : cell);
     int count = 0;
     for (const ItemObtainedEntry& entry : context.Items) {
         auto& row = *itemTemplate->Instantiate(itemGrid->node).Get<RarityItemElement>();
@@ -27,18 +26,15 @@ void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {
         row.OnItemClicked.Add({this, &BasePanel::ClosePage});
         PopIn(row.node, "window-in", std::min(++count, LatestPlace));
     }
-    FitToItems(count);
+    FitToItems();
 }
 
 // The awning has one width, so the window grows downwards.
-void ItemObtainedWindow::FitToItems(int count) {
-    const int allRows = std::max(1, (count + mostColumns - 1) / mostColumns);
-    itemGrid->columns = std::max(1, (count + allRows - 1) / allRows);  // six stand three and three
-    const float rows = std::min(mostRows, static_cast<float>(allRows));
-    const float pitch = itemGrid->cell.y + itemGrid->spacing.y;
-    const float height = rows * pitch - itemGrid->spacing.y + itemGrid->padding.top + itemGrid->padding.bottom;
-    scrollView->node.GetOrAdd<LayoutSize>().preferredHeight = height;
-    Application::Current().Service<Interface>().LayoutNow(node);
+void ItemObtainedWindow::FitToItems() {
+    Interface& interface = Application::Current().Service<Interface>();
+    interface.LayoutNow(node);
+    scrollView->node.GetOrAdd<LayoutSize>().preferredHeight = std::min(itemGrid->node.Size().y, mostHeight);
+    interface.LayoutNow(node);
     scrollView->SetVertical(1);
 }
 

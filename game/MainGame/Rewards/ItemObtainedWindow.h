@@ -13,7 +13,7 @@ namespace MainGame {
 // All that was received. A tap anywhere closes it; a finger that rests on an item asks what it is.
 class ItemObtainedWindow : public BasePanel {
 public:
-    DESCRIBE(ItemObtainedWindow, BasePanel, itemGrid, itemTemplate, scrollView, cell, largeCell, mostColumns, mostRows)
+    DESCRIBE(ItemObtainedWindow, BasePanel, itemGrid, itemTemplate, scrollView, mostHeight)
 
 protected:
     void OnEnter() override;
@@ -21,14 +21,12 @@ protected:
 
 private:
     void BuildList(const ItemObtainedContext& context);
-    void FitToItems(int count);
+    void FitToItems();
 
     Ref<Grid> itemGrid;
     TemplateRef itemTemplate;
     Ref<ScrollView> scrollView;
-    glm::vec2 cell{168, 176}, largeCell{260, 272};  // up to three items are large
-    int mostColumns = 4;
-    float mostRows = 3.5f;  // half a row shows that there is more
+    float mostHeight = 890;  // of the list; more is scrolled to
 };
 
 }  // namespace MainGame

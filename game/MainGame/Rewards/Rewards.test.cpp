@@ -36,7 +36,6 @@ TEST(Rewards, OnlyATapClosesTheList) {
     stage.Run(1.5);
     stage.Press(stage.All("Item")[1]).Run(0.6);
     EXPECT_TRUE(stage["tooltip"].Text().starts_with("金币\n"));
-    const float oneOfMany = stage.All("Item")[1].Size().x;
     stage.Lift().Gone("tooltip").DragBy(stage.All("Item")[9], {0, 300}).Run(1);
     EXPECT_LT(stage["items"].As<ScrollView>().Position().y, 1);
     EXPECT_TRUE(Panels::IsPresent(PanelType::ItemObtainedWindow));
@@ -46,8 +45,7 @@ TEST(Rewards, OnlyATapClosesTheList) {
     EXPECT_EQ(RareItemObtainPresenter::PresentRareOnly({MusicBox}), 0);
     RareItemObtainPresenter::Present({MusicBox});
     stage.Run(1);
-    ASSERT_EQ(stage.All("ItemObtainedWindow/Item").size(), 1u);
-    EXPECT_GT(stage["ItemObtainedWindow/Item"].Size().x, 1.3f * oneOfMany) << "a stamp on a large sheet";
+    EXPECT_EQ(stage.All("ItemObtainedWindow/Item").size(), 1u);
 }
 
 TEST(Rewards, AreHeard) {
