@@ -16,12 +16,12 @@ struct EquipPiece {
 };
 
 // One piece of equipment, on whichever of these parts its screen names. A piece that the tables lack is called by its
-// level. Without their catalogs, picture and frame wait for the next Show.
+// level. Without `icons` its picture waits for the next Show; without `frames` it stands on what it stood on.
 class EquipPieceView : public Component {
 public:
     static constexpr bool HasRectangle = true;
 
-    void Show(const EquipPiece& piece, const EquipIconsSO* icons, const EquipFramesSO* frames);
+    void Show(const EquipPiece& piece, const EquipIconsSO* icons, const EquipFramesSO* frames = nullptr);
 
     DESCRIBE(EquipPieceView, Component, iconImage, frameImage, nameText, typeText, describeText, bonusTexts)
 

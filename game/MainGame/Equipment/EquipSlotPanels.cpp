@@ -14,8 +14,6 @@
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ReZazeroveUI/Widgets/DoubleTap.h"
 #include "core/formats/Format.h"
-#include "motion/NodeTweens.h"
-#include "ui/Motion.h"
 
 namespace MainGame {
 
@@ -33,7 +31,7 @@ protected:
         slot = GetParameter<int32_t>();
         shown.Open(*this, &EquipSlotPanel::Refresh,
                    {EquipDataService::Current(), EquipConfigService::Current(), UserDataService::Current(),
-                    catalogs.Of<EquipIconsSO>(), catalogs.Of<EquipFramesSO>()});
+                    catalogs.Of<EquipIconsSO>()});
     }
 
     EquipUpgradeOffer Offer() const {
@@ -49,8 +47,7 @@ protected:
     }
 
     void RenderSide(EquipPieceView& side, std::optional<int32_t> level) const {
-        side.Show({slot, level, Gender()}, catalogs.Loaded<EquipIconsSO>().get(),
-                  catalogs.Loaded<EquipFramesSO>().get());
+        side.Show({slot, level, Gender()}, catalogs.Loaded<EquipIconsSO>().get());
     }
 
     static int32_t Gender() { return UserDataService::Current().ResolveCurrentGender(); }
@@ -149,13 +146,12 @@ private:
         if (equipment.IsUpgrading() || Now(Clock::Real) - risenAt < DoubleTapSeconds) return;
         equipment.Upgrade(slot, EquipDataService::ByOneLevel)
             .truth.Then(this, [this, here = visit.Begin()](const RequestResult<EquipmentUpgradeResultModel>& upgraded) {
-                if (upgraded && here) Celebrate(upgraded.data->slotLevel);
+                if (upgraded && here) OnUpgraded(upgraded.data->slotLevel);
             });
     }
 
-    void Celebrate(int32_t slotLevel) {
+    void OnUpgraded(int32_t slotLevel) {
         PlayUISound("success");
-        PopFrom(current->node, 1.15f, 0.4f);
         if (slotLevel < Offer().Cap()) return;
         autoCloseRoutine.Stop();
         autoCloseRoutine = Start(CloseSoon());

@@ -32,8 +32,7 @@ protected:
         tipsRoot->SetActive(false);
         shown.Open(*this, &Self::ShowBelongings,
                    {FashionDataService::Current(), EquipDataService::Current(), FashionConfigService::Current(),
-                    EquipConfigService::Current(), catalogs.Of<FashionIconsSO>(), catalogs.Of<EquipIconsSO>(),
-                    catalogs.Of<EquipFramesSO>()});
+                    EquipConfigService::Current(), catalogs.Of<FashionIconsSO>(), catalogs.Of<EquipIconsSO>()});
         Start(PlayIntroSequenceRoutine());
     }
 
@@ -61,7 +60,6 @@ private:
         stage = Stage::Flying;
         co_await FlyNodesToTop();
         ClearBelongings();
-        PunchScale(*topRoot, glm::vec3(0.2f), 0.4f, {.swings = 3});
 
         stage = Stage::Done;
         tipsRoot->SetActive(true);
@@ -99,7 +97,7 @@ private:
         for (int32_t slot = 1; slot <= EquipConfigService::SlotCount; ++slot) {
             auto& piece = *belongings.emplace_back(&equipPrefab->Instantiate(*equipsRoot))->Get<EquipPieceView>();
             piece.Show({slot, EquipDataCache::Current().GetSlotLevel(slot), gender},
-                       catalogs.Loaded<EquipIconsSO>().get(), catalogs.Loaded<EquipFramesSO>().get());
+                       catalogs.Loaded<EquipIconsSO>().get());
         }
     }
 
