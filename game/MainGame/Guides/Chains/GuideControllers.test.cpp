@@ -303,7 +303,7 @@ TEST(GuideChains, TheOutfitsAreNotPutAwayBeforeTheirGiftHasArrived) {
         stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
         prompt.answer();
         stage.Run(60);
-        EXPECT_FALSE(stage.Has("EquipAndFashionVideoPanel") || stage.Has("都收好了！"));
+        EXPECT_FALSE(stage.Has("EquipAndFashionVideoPanel") || stage.Has("EquipAndFashionSkeletalPanel"));
         stage.server.ForgetTroubles();
         stage.See("GetRareItemWindow");
         return true;
