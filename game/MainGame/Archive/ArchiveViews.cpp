@@ -30,8 +30,6 @@ void ArchivesClassListView::Refresh() {
     for (size_t place = 0; place < topics.size(); ++place) ItemAt(place).SetData(topics[place], place);
     DestroyChildren(*itemParent, topics.size());
     scrollView->SetVertical(1);
-    StopTasks();
-    Start(covers.ShowOnTopics(itemParent));
 }
 
 void ArchivesClassListView::ResetItems() {

@@ -34,7 +34,6 @@ private:
     Ref<Node> itemParent;
     Ref<ScrollView> scrollView;
     TemplateRef itemTemplate;
-    LessonCovers covers{"ArchivesClassListView"};
 };
 
 class ArchivesVideoListView : public Component {

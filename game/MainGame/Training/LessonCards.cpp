@@ -3,7 +3,6 @@
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Training/TopicTitleFormatter.h"
-#include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainVideoConfigService.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -27,14 +26,6 @@ void LessonCovers::Show(Image& image, int32_t videoId) {
     };
     if (!loader) loader.emplace();
     loader->LoadCover(*address, {&image, show}, {&image, warn});
-}
-
-Task LessonCovers::ShowOnTopics(Ref<Node> topics) {
-    co_await TrainVideoConfigService::Current().WaitLoaded();
-    topics->EachInSubtree<TopicCard>([this](const TopicCard& card) {
-        const auto lessons = TrainVideoCatalogService::Current().GetVideos(card.topicId);
-        if (!lessons.empty()) Show(*card.cover, lessons.front().videoId);
-    });
 }
 
 void LessonCovers::Hide(Image& image) {

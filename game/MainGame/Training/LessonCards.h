@@ -24,7 +24,6 @@ class LessonCovers {
 public:
     explicit LessonCovers(std::string_view logName) : logName(logName) {}
     void Show(Image& image, int32_t videoId);  // nothing while the table of videos is not loaded
-    Task ShowOnTopics(Ref<Node> topics);       // each of its cards has that of the topic's first lesson
     static void Hide(Image& image);
     void Release() { loader.reset(); }  // those that are on their way are dropped
 
@@ -54,8 +53,7 @@ public:
 
     int32_t topicId = 0;
     Ref<Button> button;
-    Ref<Image> cover;
-    DESCRIBE(TopicCard, Component, button, cover, titleText, progressBar, recommendMark, classSkins)
+    DESCRIBE(TopicCard, Component, button, titleText, progressBar, recommendMark, classSkins)
 
 private:
     Ref<Label> titleText;

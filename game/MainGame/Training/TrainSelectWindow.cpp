@@ -105,7 +105,6 @@ void TrainSelectWindow::BuildClassRows() {
     const std::optional<int32_t> star = StarLevel();
     for (const LibraryTopic& topic : topics)
         if (!star || RankLevelConfig::ContainsLevel(topic.applicableStars, *star)) AddClassRow(topic.topicId);
-    Start(covers.ShowOnTopics(classContent));
 
     const size_t offered = classContent->Children().size();
     const std::string level = star ? std::to_string(*star) : "未知";

@@ -515,14 +515,13 @@ TEST(OwnTraining, ATapOnItsStateShowsThatTheServerIsAsked) {
     }
 }
 
-TEST(OwnTraining, TopicsThatComeLateHaveTheirPicturesToo) {
+TEST(OwnTraining, TopicsThatComeLateFillTheOpenList) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.LogInAs(Rich);
     stage.server.Refuse("/game/training/videos", "", {.status = 503});
     stage.Open(PanelType::TrainSelectWindow).See("TrainSelectWindow/重试");
-    const TopicCard& card = stage.See("ClassItem_Topic2").As<TopicCard>();
-    stage.Await("the cover", [&] { return card.cover->Own() != nullptr; }, 3);
+    stage.See("ClassItem_Topic2");
 }
 
 TEST(OwnTraining, TheChoiceOfALessonDoesNotOpenOverAPopUpThatCameMeanwhile) {
