@@ -1,4 +1,3 @@
-#include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/FirstWith.h"
@@ -26,8 +25,7 @@ struct IdentityBackgroundEntry {
 // answer of the server. Nothing opens by itself.
 class TrainScenePanel : public BasePanel {
 public:
-    DESCRIBE(TrainScenePanel, BasePanel, image_BG, identityBackgrounds, student, countdownText, btn_state,
-             OnStateClicked)
+    DESCRIBE(TrainScenePanel, BasePanel, image_BG, identityBackgrounds, countdownText, btn_state, OnStateClicked)
 
 protected:
     void OnEnter() override;
@@ -45,7 +43,6 @@ private:
 
     Ref<Image> image_BG;
     std::vector<IdentityBackgroundEntry> identityBackgrounds;
-    Ref<CharacterDisplay> student;
     Ref<Label> countdownText;
     Ref<Button> btn_state;
 
@@ -59,7 +56,6 @@ void TrainScenePanel::OnEnter() {
     Log::Info("[TrainScenePanel] OnEnter");
     Application::Current().focusChanged.AddOnce({this, &TrainScenePanel::OnFocusChanged});
     ApplyBackground(UserDataService::Current().IdentityCode());
-    student->SetCharacter(UserDataService::Current().IdentityCode());
     WaitsFor(*btn_state, TrainingDataService::Current().looks);
     shown.Open(*this, &TrainScenePanel::Render, {cache.SelfStateChanged});
     TrainingDataService::Current().RefreshSelf();
