@@ -43,14 +43,6 @@ void StageLevelElement::OnBuilt() {
                              }});
 }
 
-// They come in turn, so that nobody sits at two neighbouring tables.
-void StageLevelElement::Invite(int table) {
-    size_t next = static_cast<size_t>(table) * std::size(PersonNodeNames);
-    for (const char* name : PersonNodeNames)
-        if (Node* guest = body->FindDeep(name); guest && !guests.empty())
-            guest->Get<Image>()->SetSprite(guests[next++ % guests.size()]);
-}
-
 void StageLevelElement::SetState(State state, int subLevel) {
     body->SetActive(state != State::Attract);
     attractButton->node.SetActive(state == State::Attract);
@@ -160,7 +152,6 @@ void StagePanel::AddElement(int position, StageLevelElement::State state, int gu
         if (std::exchange(levelTemplate, {})) AddElement(position, state, guests);
         return;
     }
-    element->Invite(position);
     element->SetState(state, guests);
     element->SetCost(currentUpgradeCost);
     element->UpgradeRequested.Add(

@@ -19,12 +19,11 @@ public:
     enum class State { Attract, Promote, AutoPromote, Completed };
     enum class UpgradeKind { Promote, Attract };
 
-    void Invite(int table);                    // gives the table of this number guests of its own
     void SetState(State state, int subLevel);  // `subLevel` guests
     void SetCost(double cost);
     Event<StageLevelElement*, UpgradeKind> UpgradeRequested;
 
-    DESCRIBE(StageLevelElement, Component, body, promoteButton, attractButton, autoMark, autoToggle, guests)
+    DESCRIBE(StageLevelElement, Component, body, promoteButton, attractButton, autoMark, autoToggle)
 
 protected:
     void OnBuilt() override;
@@ -36,7 +35,6 @@ private:
     Ref<Node> body, autoMark;
     Ref<Button> promoteButton, attractButton;
     Ref<Toggle> autoToggle;
-    std::vector<std::string> guests;  // the pictures of those who may come
 };
 
 // What the hall shows after `current` of `most` steps: a table takes one step, and each of its guests another.
