@@ -22,7 +22,7 @@ void UnlockTheMall(Player& player) {
 void FillTheStage(Player& player) {
     const int64_t coins = player.Owned("03302");
     player.Tap("townTab").Tap("stage").See("StageMapPanel");
-    player.Picture("halls").Tap("Btn_1").See("StagePanel");
+    player.Picture("doors").Tap("Btn_1").See("StagePanel");
     player.Tap("tog_auto").SeeToast("该功能暂未开放");
     for (int guest = 1; guest <= 5; ++guest) {
         player.Tap("宣传").Await("a guest has come",

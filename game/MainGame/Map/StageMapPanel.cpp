@@ -6,7 +6,7 @@
 
 namespace MainGame {
 
-// The three halls, "Btn_1" to "Btn_3". Each leads to the one that the player has reached.
+// Three doors, "Btn_1" to "Btn_3". Each leads into the hall that the player has reached.
 class StageMapPanel : public BasePanel {
 public:
     static constexpr int ButtonCount = 3;
