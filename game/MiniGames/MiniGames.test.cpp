@@ -50,7 +50,7 @@ public:
 };
 
 constexpr const char* Scene = R"(<Node>
-  <Use screen="MiniGames/Venue" hue="sun" backdropSprite="places/diner-inside" title="小游戏"/>
+  <Use screen="MiniGames/Venue" hue="sun" backdropSprite="places/diner-inside"/>
   <MiniGamePanelBase name="GamePanel" active="false" anchor="fill" pauseButton="pause" backToStartButton="back" homeButton="home" itemButtons="items">
     <Use screen="MiniGames/Backdrop"/>
     <Use screen="MiniGames/TopBar"/>

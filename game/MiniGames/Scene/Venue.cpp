@@ -25,8 +25,6 @@ void MiniGameVenue::OnBuilt() {
     start->panelname = gamePanel;
     const auto part = [this](const char* name) { return node.FindDeep(name); };
     part("place")->Get<Plate>()->SetText(GetText(place.empty() ? Application::Current().scenes.Active() : place));
-    part("gameTitle")->Get<Label>()->SetKey(title);
-    part("gameHint")->Get<Label>()->SetKey(hint);
     part("pauseHint")->Get<Label>()->SetKey(pauseHint);
     part("pauseHint")->SetActive(!pauseHint.empty());
     part("cover")->Get<Image>()->SetSprite(coverSprite);

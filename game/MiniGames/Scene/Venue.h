@@ -17,12 +17,10 @@ public:
     std::string backdropSprite, coverSprite;
     std::string roundSprite;              // behind the board: the backdrop, quiet enough for one
     std::string place;                    // none: the scene's name
-    std::string title, hint;              // the game's name, and its rule in a sentence
     std::string pauseHint;                // what is special about a pause here
     std::string gamePanel = "GamePanel";  // the game's screen
 
-    DESCRIBE(MiniGameVenue, Component, hue, backdropSprite, coverSprite, roundSprite, place, title, hint, pauseHint,
-             gamePanel)
+    DESCRIBE(MiniGameVenue, Component, hue, backdropSprite, coverSprite, roundSprite, place, pauseHint, gamePanel)
 
 protected:
     void OnBuilt() override;
