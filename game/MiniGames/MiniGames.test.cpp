@@ -344,6 +344,25 @@ TEST_F(Venue, TheNextLevelWaitsForASlowCutOrRepeatedSettlement) {
     EXPECT_EQ(Energy(), 8);
 }
 
+TEST_F(Venue, TheWinWindowShowsThatItsRewardsAreOnTheirWayAndHasRoomForMany) {
+    Start();
+    stage.server.Delay(Settle, 4s);
+    TheGame().Win();
+    stage.See("WinPanel");
+    stage.Run(1);
+    EXPECT_TRUE(stage.Has("WinPanel/coming"));
+    stage.See("WinPanel/preview");
+    EXPECT_FALSE(stage.Has("WinPanel/coming"));
+
+    WinPanel::DeliverRewards(std::vector<RewardItem>(9, {"02101", 12, "items/latte"}));
+    stage.Run(1);
+    for (Node* cell : stage["WinPanel/rewards"].node.Children()) {
+        EXPECT_TRUE(stage.Ui().Contains(stage["WinPanel/board"].node, stage.Middle(*cell)));
+        EXPECT_GT(stage.Middle(*cell).y, stage.Middle("WinPanel/next").y + 100);
+    }
+    stage.Tap("WinPanel/next").Gone("WinPanel");
+}
+
 TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
     Start();
     const int64_t coins = stage.Owned(Coin);

@@ -51,9 +51,12 @@ void WinPanel::OnEnter() {
     DestroyChildren(*rewardContent);
     previewItem->node.SetActive(false);
     Show(std::exchange(Application::Current().Service<Pending>().rewards, {}));
+    const auto* session = MiniGameSessionController::Instance();
+    coming->SetActive(session && session->IsWinOwed());
 }
 
 void WinPanel::Show(const std::vector<RewardItem>& rewards) {
+    coming->SetActive(false);
     if (rewards.empty()) return;
     auto best = std::ranges::find(rewards, SrFragmentItemCode, &RewardItem::itemCode);
     if (best != rewards.end() && best->icon.empty())

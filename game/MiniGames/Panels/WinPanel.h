@@ -33,7 +33,7 @@ public:
     static void DeliverRewards(std::vector<RewardItem> rewards);
     static void ClearPendingRewards();
 
-    DESCRIBE(WinPanel, BasePanel, previewItem, rewardItemPrefab, rewardContent, OnClickNext, OnClickBack,
+    DESCRIBE(WinPanel, BasePanel, previewItem, rewardItemPrefab, rewardContent, coming, OnClickNext, OnClickBack,
              OnClickBackToMain)
 
 protected:
@@ -51,7 +51,7 @@ private:
 
     Ref<RewardItemElement> previewItem;
     TemplateRef rewardItemPrefab;
-    Ref<Node> rewardContent;
+    Ref<Node> rewardContent, coming;
 };
 
 }  // namespace MiniGames

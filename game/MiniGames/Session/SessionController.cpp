@@ -78,6 +78,10 @@ bool MiniGameSessionController::IsOrdered() const {
     return (match && match->IsPlayable()) || MatchService::Current().IsOrdered(sceneId);
 }
 
+bool MiniGameSessionController::IsWinOwed() const {
+    return match && match->IsOwed();
+}
+
 void MiniGameSessionController::OpenMatch(Delegate<void(bool)> then) {
     if (!isOnline) {
         Log::Warning("[{}] hub 未就绪，跳过 EnterScene", Tag());
@@ -131,7 +135,7 @@ void MiniGameSessionController::OnSettled(const Match& which) {
     const bool isNewest = &which == match.get();
     // The start card names it once a round has been paid for.
     if (which.NextLevel() > 0 && (isNewest || !match) && round) round->SetCurrentLevel(Playable(which.NextLevel()));
-    if (!isNewest || which.Now() != Match::State::Settled) return;
+    if (!isNewest) return;
     // Who has left the win panel already has a toast instead.
     match->isShown = round && round->CurrentPhase() == Round::Phase::Won;
     if (match->isShown) WinPanel::DeliverRewards(which.rewards);

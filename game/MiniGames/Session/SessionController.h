@@ -45,6 +45,8 @@ public:
     void OpenMatch(Delegate<void(bool)> then);
     // The next start plays a match that is open, or that was asked for without an answer: it is charged once at most.
     bool IsOrdered() const;
+    // What the last round has won is still to come: WinPanel::DeliverRewards will say it.
+    bool IsWinOwed() const;
 
     DESCRIBE(MiniGameSessionController, Component)
 
