@@ -18,7 +18,6 @@
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
-#include "ui/Motion.h"
 
 namespace MainGame {
 namespace {
@@ -172,9 +171,7 @@ void SelectCharacterPanel::Select(size_t index, bool animate) {
     const CharacterConfigSO* character = Selected();
     if (character && character->identityCode == figure->DebugLastCode()) return;
     figure->Clear();
-    if (!character) return;
-    figure->SetCharacter(character->identityCode, CharacterAssetType::SkeletalPrefab);
-    PopFrom(figure->node, 0.94f, 0.32f);
+    if (character) figure->SetCharacter(character->identityCode, CharacterAssetType::SkeletalPrefab);
 }
 
 const CharacterConfigSO* SelectCharacterPanel::Selected() const {

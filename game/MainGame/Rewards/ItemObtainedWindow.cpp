@@ -17,14 +17,13 @@ void ItemObtainedWindow::OnEnter() {
 }
 
 void ItemObtainedWindow::BuildList(const ItemObtainedContext& context) {
-    constexpr int LatestPlace = 16;  // the rest is out of sight
     DestroyChildren(itemGrid->node);
-    int count = 0;
+    int place = 0;
     for (const ItemObtainedEntry& entry : context.Items) {
         auto& row = *itemTemplate->Instantiate(itemGrid->node).Get<RarityItemElement>();
         row.Show(entry.ItemCode, entry.Quantity, entry.DisplayName);
         row.OnItemClicked.Add({this, &BasePanel::ClosePage});
-        PopIn(row.node, "window-in", std::min(++count, LatestPlace));
+        PopIn(row.node, "window-in", ++place);
     }
     FitToItems();
 }
