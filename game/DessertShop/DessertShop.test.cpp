@@ -551,16 +551,13 @@ TEST(DessertShop, AServerThatGoesAwayLeavesHimAWayOut) {
     Leave(stage);
 }
 
-TEST(DessertShop, WhoWaitsForALineThatIsCutIsToldSoThenAndNotWhenItIsBack) {
+TEST(DessertShop, WhoHasSoldNothingOnACutLineIsToldSoWhenItIsBack) {
     OpenShop stage;
-    const auto told = [&] { return std::ranges::count(stage.Toasts(), "网络连接不稳定，请检查网络后重试"); };
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
-    stage.Tap("customer1/serve").Run(CommandSlots::PatienceSeconds + 1);
-    EXPECT_EQ(told(), 1);
+    stage.Tap("customer1/serve").SeeToast("操作进行中");
     stage.server.ForgetTroubles();
-    stage.Run(30);
+    stage.SeeToast("网络连接不稳定，请检查网络后重试");
     EXPECT_FALSE(stage.Has("customer1/waits"));
-    EXPECT_EQ(told(), 1);
     Serve(stage, 0);
 }
 

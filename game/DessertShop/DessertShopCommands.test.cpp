@@ -19,7 +19,6 @@ std::string DescribePurse() {
     {"purse", ReconcileBelongings, DescribePurse},
 });
 
-constexpr const char* LineIsBad = "网络连接不稳定，请检查网络后重试";
 constexpr const char *Open = R"({"bag":{"03302":50000,"02302":30},"shop":{"unlocked":true,"level":8,"expansion":0,
     "basicClaimed":[1,2,4],"expansionClaimed":[],"stock":{"1":5,"2":5,"3":0,"4":0}}})",
                      *Locked = R"({"shop":{"unlocked":false,"level":1,"basicClaimed":[]}})";
@@ -42,7 +41,7 @@ const CommandCase ShopCommands[] = {
      .send = [] { return Succeeded(Shop().Sell("1", 2)); },
      .effect = DessertsInStock,
      .sendToAnother = [] { return Succeeded(Shop().Sell("2", 2)); },
-     .told = Told{.refused = "", .pending = LineIsBad}},  // a window says it, as of the next one and of a claim
+     .told = Told{.refused = ""}},  // a window says it, as of the next one and of a claim
     {.name = "StartProduce",
      .path = Api::EndpointToolGenerate,
      .like = Rich,
@@ -50,7 +49,7 @@ const CommandCase ShopCommands[] = {
      .send = [] { return Succeeded(Shop().Generate("1")); },
      .effect = DessertsInStock,
      .sendToAnother = [] { return Succeeded(Shop().Generate("2")); },
-     .told = Told{.refused = "", .pending = LineIsBad}},
+     .told = Told{.refused = ""}},
     {.name = "LevelUp",
      .path = Api::EndpointUpgradeLevel,
      .like = Rich,

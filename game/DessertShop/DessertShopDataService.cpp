@@ -16,7 +16,6 @@ namespace DessertShop {
 
 namespace {
 constexpr std::string_view NoHub = "后端未就绪: ";
-constexpr const char* LineIsBad = "网络连接不稳定，请检查网络后重试";
 
 DessertShopServerApi Server() {
     return DessertShopServerApi::CreateFromContainer();
@@ -82,7 +81,7 @@ void DessertShopDataService::TakeStock(const std::string& toolCode, int32_t stoc
 
 Command<SellResult> DessertShopDataService::Sell(const std::string& toolCode, int32_t quantity) {
     const auto sale = stock.Run(SendSale(toolCode, quantity), toolCode);
-    Tell(sale, {.pending = LineIsBad}, {}, Nothing);  // he may have left the shop by then
+    Tell(sale, {}, {}, Nothing);  // he may have left the shop by then
     return sale;
 }
 
@@ -112,7 +111,7 @@ CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, i
 
 Command<GenerateToolResult> DessertShopDataService::Generate(const std::string& toolCode) {
     const auto batch = stock.Run(SendBatch(toolCode), toolCode);
-    Tell(batch, {.pending = LineIsBad}, {}, Nothing);
+    Tell(batch, {}, {}, Nothing);
     return batch;
 }
 

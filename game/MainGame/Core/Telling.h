@@ -1,8 +1,5 @@
 #pragma once
-#include <memory>
-
 #include "MainGame/Core/Command.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Application.h"
 
 namespace MainGame {
@@ -11,7 +8,7 @@ namespace MainGame {
 struct Words {
     std::string done;
     std::string refused;                 // in place of the server's reason; may hold it as {{error}}
-    std::string pending = "操作进行中";  // when it is still not known after 15 s; not said again as the outcome
+    std::string pending = "操作进行中";  // when it is still not known after 15 s
 };
 
 // Tells him once, wherever he is by then. A command that was not sent, or not carried out, says so by itself; one that
@@ -39,15 +36,12 @@ template <class Result>
 void Tell(const CommandOf<Result>& command, Words words, std::type_identity_t<std::function<void(const Result&)>> show,
           std::type_identity_t<std::function<std::string(const Result&)>> explain) {
     Application& game = Application::Current();
-    const auto hasWaited = std::make_shared<bool>(false);
-    command.Then(&game, [words, hasWaited](const Result& soon) {
-        if (soon.IsUnknownOutcome()) *hasWaited = true, ToastInTurn(words.pending);
+    command.Then(&game, [words](const Result& soon) {
+        if (soon.IsUnknownOutcome()) ToastInTurn(words.pending);
     });
-    command.truth.Then(&game, [words, hasWaited, show, explain](const Result& outcome) {
+    command.truth.Then(&game, [words, show, explain](const Result& outcome) {
         const bool isExplained = explain && outcome.fate == Fate::Refused && !outcome.IsBadToken();
-        const std::string text = isExplained ? explain(outcome) : WhatToSay(outcome, words);
-        const bool hasReadIt = *hasWaited && text == GetTextIfKey(words.pending);
-        Say(outcome, hasReadIt ? "" : text);
+        Say(outcome, isExplained ? explain(outcome) : WhatToSay(outcome, words));
         if (outcome && show) show(outcome);
     });
 }
