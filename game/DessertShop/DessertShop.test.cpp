@@ -659,13 +659,16 @@ TEST(DessertShop, AnOldPriceIsGreyAndWaitsForTheNext) {
     EXPECT_EQ(stage.Shop("level"), 9);
 }
 
-TEST(DessertShop, NoStepIsPromisedUntilTheNextOneIsKnown) {
+TEST(DessertShop, TheStepOfAnExpansionChangesWithItsPrice) {
     OpenShop stage(R"({"shop":{"expansion":1}})");
-    stage.See("txt_before");
+    const auto step = [&] { return stage["txt_before"].Text() + " to " + stage["txt_after"].Text(); };
     stage.server.Refuse(Api::EndpointStatus, "", {.status = 503, .times = 100});
     stage.Tap("btn_expand").See("expandWaits", 3);
-    EXPECT_EQ(stage["txt_after"].Text(), "2");
-    stage.Gone("txt_before");
+    EXPECT_EQ(step(), "1 to 2");
+    stage.server.ForgetTroubles();
+    stage.Tap("btn_expand");  // asks for it
+    stage.Gone("expandWaits", 2);
+    EXPECT_EQ(step(), "2 to 3");
 }
 
 TEST(DessertShop, AnExpansionWithoutAPriceInCoinsCanStillBeHad) {

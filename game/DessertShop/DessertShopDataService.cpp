@@ -38,11 +38,6 @@ int32_t DessertShopDataCache::Stock(const std::string& toolCode) const {
     return found == status.toolProductQuantities.end() ? 0 : found->second;
 }
 
-void DessertShopDataCache::SetExpansionLevel(int32_t level) {
-    if (!status.expansion) status.expansion.emplace();
-    status.expansion->expansionLevel = level;
-}
-
 DessertShopDataService& DessertShopDataService::Current() {
     return Application::Current().Service<DessertShopDataService>();
 }
@@ -192,7 +187,6 @@ CommandTask<ManagementExpandResult> DessertShopDataService::SendExpansion() {
     }
     Log::Verbose("[DessertShop] 拓展成功 -> expansionLevel={}, totalBonus={}", expansion.data->currentLevel,
                  expansion.data->totalCoinBonusPercent);
-    cache.SetExpansionLevel(expansion.data->currentLevel);
     Run(ReconcileBelongings());  // it has cost coins and items
     ReadAgain();
     co_return expansion;

@@ -18,7 +18,6 @@ public:
     void SetLevel(int32_t level) {
         status.basic.emplace(status.basic.value_or(ManagementStatusBasic())).shopLevel = level;
     }
-    void SetExpansionLevel(int32_t level);
     void SetClaimed(std::string_view category, int32_t level) {
         status.MarkClaimed(category, level);
         NotifyChanged();

@@ -150,15 +150,9 @@ void DessertShopGamePanel::ShowPrices() {
                        .isKnown = status.expansion.has_value(),
                        .isPresent = manager->KnowsPrices(),
                        .isTooDear = costs && expandCost > static_cast<double>(manager->TotalCoins())});
-    ShowExpansion(next);
-}
-
-void DessertShopGamePanel::ShowExpansion(const ManagementStatusExpansion& next) {
-    const int32_t level = next.expansionLevel;
-    const bool knowsStep = next.canExpand && manager->KnowsPrices();  // the level rises before
-    expandBeforeText->SetText(std::to_string(level));
-    expandBeforeText->node.Parent()->SetActive(knowsStep);
-    expandAfterText->SetText(std::to_string(level + knowsStep));
+    expandBeforeText->SetText(std::to_string(next.expansionLevel));
+    expandBeforeText->node.Parent()->SetActive(next.canExpand);
+    expandAfterText->SetText(std::to_string(next.expansionLevel + next.canExpand));
 }
 
 void DessertShopGamePanel::ShowCookers() {

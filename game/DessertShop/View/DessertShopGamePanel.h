@@ -41,7 +41,6 @@ private:
     void ShowLevel(const LevelChangedEvent& change);
     void ShowStatus();
     void ShowPrices();
-    void ShowExpansion(const ManagementStatusExpansion& next);
     void ShowCookers();
     void ShowIcons();
     void ShowStock(const FoodStockChangedEvent& change);
