@@ -206,6 +206,7 @@ TEST(Device, TheSystemsOneSaysWhatItHasAndKeepsItsId) {
     EXPECT_EQ(device.NotificationPermission(), Permission::Denied);
     EXPECT_TRUE(device.SetOrientation(ScreenOrientation::LandscapeLeft));
     EXPECT_EQ(window.Size(), glm::ivec2(800, 400));
+    EXPECT_EQ(Application::Current().Service<Interface>().Screen(), glm::vec2(800, 400)) << "in the same frame";
     EXPECT_TRUE(device.SetOrientation(ScreenOrientation::Portrait));
     EXPECT_EQ(window.Size(), glm::ivec2(400, 800));
 

@@ -14,6 +14,7 @@
 #include "crypto/Crypto.h"
 #include "graphics/Window.h"
 #include "storage/Files.h"
+#include "ui/Interface.h"
 
 namespace engine {
 
@@ -151,7 +152,11 @@ bool SystemDevice::SetOrientation(ScreenOrientation value) {
     auto lies = [](ScreenOrientation which) {
         return which == ScreenOrientation::LandscapeLeft || which == ScreenOrientation::LandscapeRight;
     };
-    if (!IsPhone() && lies(value) != lies(orientation)) window.Turn();
+    if (!IsPhone() && lies(value) != lies(orientation)) {
+        window.Turn();
+        // Else this frame would be laid out for the old shape and drawn into the new one.
+        Application::Current().Service<Interface>().SetScreen(window.Size(), Covered());
+    }
     orientation = value;
     return true;
 }
