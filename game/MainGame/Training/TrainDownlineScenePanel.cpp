@@ -117,7 +117,6 @@ private:
     void RenderSlots();
     void OnWatchRequested(const FriendTrainingActiveModel& training);
     void OnRefreshRequested();
-    void OnFocusChanged(bool hasFocus);
 
     Ref<ListFace> face;
     std::vector<Ref<TrainingSlotDisplay>> slots;
@@ -135,13 +134,11 @@ void TrainDownlineScenePanel::OnStart() {
 }
 
 void TrainDownlineScenePanel::OnEnter() {
-    Application::Current().focusChanged.AddOnce({this, &TrainDownlineScenePanel::OnFocusChanged});
     shown.Open(*this, &TrainDownlineScenePanel::RenderSlots, {cache.FriendSlotsChanged});
     TrainingDataService::Current().RefreshFriendSlotsIfStale();
 }
 
 void TrainDownlineScenePanel::OnExit() {
-    Application::Current().focusChanged.Remove({this, &TrainDownlineScenePanel::OnFocusChanged});
     for (const auto& slot : slots) slot->ClearSlot();
 }
 
@@ -182,11 +179,6 @@ void TrainDownlineScenePanel::OnWatchRequested(const FriendTrainingActiveModel& 
 void TrainDownlineScenePanel::OnRefreshRequested() {
     Log::Info("[TrainDownlineScenePanel] 槽位倒计时归零，刷新朋友培训列表（active）");
     TrainingDataService::Current().RefreshFriendSlots();
-}
-
-// A push may have been missed meanwhile.
-void TrainDownlineScenePanel::OnFocusChanged(bool hasFocus) {
-    if (hasFocus) TrainingDataService::Current().RefreshFriendSlots();
 }
 
 REGISTER(TrainingSlotDisplay, TrainDownlineScenePanel)

@@ -36,7 +36,6 @@ private:
     void ApplyBackground(const std::string& identityCode);
     void Render();
     void ShowCountdown();
-    void OnFocusChanged(bool hasFocus);
     void OnStateClicked();
     Task RefreshAndGoOn();
     void OpenCourseSelection();
@@ -54,7 +53,6 @@ private:
 
 void TrainScenePanel::OnEnter() {
     Log::Info("[TrainScenePanel] OnEnter");
-    Application::Current().focusChanged.AddOnce({this, &TrainScenePanel::OnFocusChanged});
     ApplyBackground(UserDataService::Current().IdentityCode());
     WaitsFor(*btn_state, TrainingDataService::Current().looks);
     shown.Open(*this, &TrainScenePanel::Render, {cache.SelfStateChanged});
@@ -63,7 +61,6 @@ void TrainScenePanel::OnEnter() {
 
 void TrainScenePanel::OnExit() {
     Log::Info("[TrainScenePanel] OnExit");
-    Application::Current().focusChanged.Remove({this, &TrainScenePanel::OnFocusChanged});
     StopTasks();
 }
 
@@ -100,11 +97,6 @@ void TrainScenePanel::ShowCountdown() {
     if (!Changes(lastDisplaySecond, seconds)) return;
     countdownText->SetText(seconds > 0 ? RelationStatusLine::FormatTime(seconds) : runsOut ? "" : GetText("结算中..."));
     if (seconds < 1) TrainingDataService::Current().NotifySelfExpired();
-}
-
-// A push may have been missed meanwhile.
-void TrainScenePanel::OnFocusChanged(bool hasFocus) {
-    if (hasFocus) TrainingDataService::Current().RefreshSelf();
 }
 
 void TrainScenePanel::OnStateClicked() {

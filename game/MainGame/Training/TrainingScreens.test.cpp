@@ -461,26 +461,6 @@ TEST(LessonWindow, PlaysInItsWindowForADeveloperWhoCanPauseIt) {
 
 // ---- Trainings
 
-TEST(Trainings, AreAskedForAgainOnComingBack) {
-    School stage;
-    stage.server.LosePushes(true);
-    stage.Enrol(Own, 5, 3000);
-    stage.Enrol(Downline, 5, 3000);
-    const auto endUnnoticed = [&](int type) {
-        stage.Run(1);
-        stage.server.Edit(Rich, [&](auto& world, auto& account) {
-            std::ranges::find(account.trainings, type, &localserver::Training::type)->finishesAt = world.Now();
-        });
-        stage.Suspend(2s);
-    };
-    stage.Open(PanelType::TrainScenePanel);
-    endUnnoticed(Own);
-    stage.See("State/培训视频", 2);
-    stage.Tap("TrainScenePanel/btn_back").Open(PanelType::TrainDownlineScenePanel);
-    endUnnoticed(Downline);
-    stage.See("desks/看视频", 2);
-}
-
 TEST(OwnTraining, CountsOnThroughTheBackgroundAndOffersOnlyTheTopicsOfItsStar) {
     School stage;
     stage.Enrol(Own, 5, 3725);
