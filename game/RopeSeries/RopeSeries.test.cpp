@@ -14,11 +14,12 @@ namespace RopeSeries::Road {
 namespace {
 
 using namespace DadaZARA;
+using namespace ReZazerove;
 using testing::ElementsAre;
 using testing::StartsWith;
 
 void Enter(GameStage& stage) {
-    MainGame::EnterPlace(Pier);
+    SceneTransitionManager::Instance()->LoadSceneAsync(Pier, SceneTransitionAnimations::Fade);
     stage.AwaitScene(Pier);
 }
 
@@ -162,7 +163,7 @@ TEST(RopeSeries, ADownloadThatOutlastsTheLoadingPageLeavesTheWayHome) {
     stage.frameSeconds = 0.1;
     stage.LogInAs(Returning);
     stage.server.Delay("/files/{bundle}", 120s, 10);
-    MainGame::EnterPlace(Pier);
+    SceneTransitionManager::Instance()->LoadSceneAsync(Pier, SceneTransitionAnimations::Fade);
     stage.Run(33);
     ASSERT_FALSE(Host(stage).IsContentWorkflowReady());
     stage.See("GamePanel/waiting");

@@ -1,11 +1,9 @@
 #include "GameStage/GameStage.h"
-#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Core/Tables/DataManager.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
 #include "MainGame/Mail/MailService.h"
-#include "MainGame/Map/ZonePanel.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/StoryTriggerQueue.h"
 #include "MainGame/Tasks/TaskDataCache.h"
@@ -133,14 +131,6 @@ TEST(Hub, NoTutorialTurnsToATownWithoutItsMeadow) {
     picture.Arrive();
     stage.Run(2);
     EXPECT_TRUE(isTaken);
-}
-
-TEST(Hub, AHouseWithoutItsSceneSaysSo) {
-    GameStage stage;
-    stage.LogInAs(Returning);
-    stage.App().scenes.source = [](const std::string&) { return Scenes::Builder(); };
-    stage.Tap("TownPanel/dessert").SeeToast("这里还在装修").Tap("bag").See("BagPanel");
-    EXPECT_EQ(stage.log.Count(Severity::Error), 0u);
 }
 
 TEST(Hub, AllocatesNothingAtRest) {

@@ -75,10 +75,6 @@ TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain
     stage.server.Delay("/game/scene/{id}/unlock", 1s);
     stage.Tap("解锁").TapNow("解锁").SeeToast("场景已解锁");
     EXPECT_EQ(stage.server.Requests("/game/scene/{id}/unlock"), 2);
-
-    stage.App().scenes.source = [](const std::string&) { return Scenes::Builder(); };
-    TapHouse(stage, "购物中心");
-    stage.SeeToast("这里还在装修");
 }
 
 TEST(Map, ATaskThatOpensAVenueLeavesTheRibbonToThePlayer) {

@@ -17,11 +17,6 @@
 
 namespace MainGame {
 
-void EnterPlace(const std::string& sceneName) {
-    if (!Application::Current().scenes.source(sceneName)) return Toast("这里还在装修，过些天再来吧");
-    SceneTransitionManager::Instance()->LoadSceneAsync(sceneName, SceneTransitionAnimations::Fade);
-}
-
 // ---- A house
 
 std::string ZoneSceneButton::BuildCanonicalAnchorId(int32_t sceneId) {
@@ -104,7 +99,8 @@ void ZoneSceneButton::OnUnlocked(const SceneUnlockStateChangedSignal& signal) {
 void ZoneSceneButton::OnClick() {
     if (sceneName.empty()) return Log::Warning("[ZoneSceneButton] sceneName 为空，无法加载场景");
     if (SceneTransitionManager::Instance()->IsLoading()) return;
-    if (const SceneDataEntry* entry = Entry(); !entry || Admits(*entry)) EnterPlace(sceneName);
+    if (const SceneDataEntry* entry = Entry(); !entry || Admits(*entry))
+        SceneTransitionManager::Instance()->LoadSceneAsync(sceneName, SceneTransitionAnimations::Fade);
 }
 
 // Says why not, or offers to unlock it.

@@ -15,9 +15,6 @@ namespace MainGame {
 class CharacterDisplay;
 struct SceneDataEntry;
 
-// Goes there behind a fade. A place whose scene this version of the game does not have says so.
-void EnterPlace(const std::string& sceneName);
-
 // A house on the map. A venue is locked, can be unlocked or is open, as the server says; a place that the server does
 // not list has a `nameKey` of its own and is always open.
 class ZoneSceneButton : public Component {
