@@ -1,4 +1,3 @@
-#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Core/Commands.test.h"
 #include "MainGame/Core/Refetches.h"
@@ -7,7 +6,6 @@
 #include "MainGame/Map/StageDataService.h"
 #include "MainGame/Map/StagePanel.h"
 #include "localserver/rules/Rules.h"
-#include "tour/Sight.h"
 
 namespace MainGame {
 namespace {
@@ -36,25 +34,6 @@ TEST(Map, BringsAHouseToTheMiddleByAnyOfItsNamesAndTheLastWishCounts) {
     stage.Run(2);
     EXPECT_EQ(stage.All("indicator").size(), 1u) << "the first one's time does not end the second";
     stage.Gone("indicator", 1.5);
-}
-
-TEST(Map, NobodyWalksWithoutAHeadBelowTheClouds) {
-    GameStage stage;
-    stage.frameSeconds = 0.1;
-    ZonePanel& map = OpenMap(stage.LogInAs(Returning));
-    const float hem = ScreenBox(stage["ZonePanel/clouds"].node).min.y;
-    auto& view = stage["ZonePanel/map"].As<ScrollView>();
-    constexpr float UpperRoad = 1130, Hem = 350;  // from the tops of map and screen
-    view.SetVertical(1 - (UpperRoad - Hem) / (view.Content()->Size().y - view.node.Size().y));
-    stage.Run(0.5);
-    int beheaded = 0;
-    for (int look = 0; look < 300; ++look, stage.Frame())
-        map.node.EachInSubtree<Image>([&](const Image& image) {
-            if (!image.sprite.starts_with("places/walker") || ScreenBox(image.node).max.y <= hem) return;
-            ++beheaded;
-            EXPECT_EQ(image.color.alpha, 0) << image.sprite;
-        });
-    EXPECT_GT(beheaded, 0) << "nobody comes by";
 }
 
 TEST(Map, WithoutTheServersListNothingIsUnlockedAndARefusedUnlockCanBeTriedAgain) {

@@ -2,16 +2,15 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
-#include "MainGame/Common/NodeSearch.h"
-#include "ui/Graphic.h"
+#include "MainGame/MainGame.h"
+#include "ui/Element.h"
 
 namespace MainGame {
 
-// Walks to and fro, with a hop at each step and a rest at each end. Whoever comes under a cover, such as the clouds
-// over the map, fades before it takes his head.
+// Walks to and fro, with a hop at each step and a rest at each end.
 class Stroller : public Element {
 public:
-    DESCRIBE(Stroller, Element, way, speed, cover)
+    DESCRIBE(Stroller, Element, way, speed)
 
 protected:
     void OnBuilt() override { home = node.Layout().position; }
@@ -29,20 +28,12 @@ protected:
         node.SetAnchoredPosition(home + way * (returns ? 1 - walked / walk : walked / walk) +
                                  glm::vec2(0, 4 * Hop * step * (1 - step)));
         node.SetScale({returns == (way.x < 0) ? 1 : -1, 1, 1});
-        if (cover) KeepHead();
         return true;
     }
 
 private:
-    void KeepHead() {
-        const Box own = ScreenBox(node);
-        const float free = (ScreenBox(*cover).min.y - own.max.y) / own.Size().y;
-        node.Get<Graphic>()->SetAlpha(std::clamp(2 * free, 0.0f, 1.0f));
-    }
-
     glm::vec2 way{200, 0}, home{0};
     float speed = 46, time = 0;
-    Ref<Node> cover;
 };
 
 REGISTER(Stroller)
