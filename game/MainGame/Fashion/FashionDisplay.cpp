@@ -3,8 +3,6 @@
 #include "MainGame/Fashion/FashionConfigService.h"
 #include "core/Log.h"
 #include "core/World.h"
-#include "motion/Figure.h"
-#include "ui/widgets/FigureView.h"
 #include "video/VideoClip.h"
 #include "video/VideoPlayer.h"
 
@@ -93,12 +91,6 @@ void FashionDisplay::ShowSkeletal(const Template& figure) {
     Destroy(skeletalInstance.Get());
     skeletalInstance = &figure.Instantiate(*skeletalSlotRoot);
     Log::Info("[MePanel] 时装骨骼动画刷新: name={0}, version={1}", shownName, fashionDisplayVersion);
-
-    auto* view = skeletalInstance->InSubtree<FigureView>();
-    Figure* player = view ? view->Player() : nullptr;
-    if (!player || !player->Data().Find(entranceAnimation)) return;
-    player->Play(entranceAnimation, {.blend = 0});
-    player->Queue(idleAnimation, {.loops = true});
 }
 
 void FashionDisplay::PlayVideo(const AssetPtr<VideoClip>& clip) {

@@ -32,7 +32,7 @@ public:
     bool IsLoading() const { return displayLoad.IsRunning(); }
     void ReleaseAllButShown();
 
-    DESCRIBE(FashionDisplay, Component, videoSlotImage, skeletalSlotRoot, entranceAnimation, idleAnimation)
+    DESCRIBE(FashionDisplay, Component, videoSlotImage, skeletalSlotRoot)
 
 private:
     void SetFashionDisplay(FashionDisplayMode mode);
@@ -42,7 +42,6 @@ private:
 
     Ref<RawImage> videoSlotImage;  // with the VideoPlayer
     Ref<Node> skeletalSlotRoot;
-    std::string entranceAnimation, idleAnimation;
 
     AssetPtr<FashionVideosSO> catalog;
     FashionDisplayMode fashionDisplayMode = FashionDisplayMode::None;
