@@ -129,10 +129,9 @@ Task LianLianKanManager::ShowMatch(Path path) {
 
 // A hint would mark two tiles that are no pair any more.
 void LianLianKanManager::ShuffleBoard() {
-    const Tiles before = tiles;
     if (!tiles.Shuffle(random)) return;
     ClearTipEffects();
-    gameArea->ShowShuffled(tiles, before);
+    gameArea->ShowShuffled(tiles);
     PlaySound("tileShuffle");
 }
 
@@ -154,7 +153,6 @@ bool LianLianKanManager::UseBomb() {
     const auto path = !TakesTaps() ? std::nullopt : tiles.FindAnyMatch();
     if (!path) return false;
     PlaySound("hit");
-    gameArea->Blast(*path);
     MatchSuccess(*path);
     return true;
 }

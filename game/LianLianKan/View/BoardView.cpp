@@ -81,19 +81,10 @@ void BoardView::Show(const Tiles& tiles, const LianLianKanSkinSO& newSkin) {
     }
 }
 
-// Each dish is seen to come from where one like it was.
-void BoardView::ShowShuffled(const Tiles& tiles, const Tiles& before) {
-    constexpr float MoveSeconds = 0.4f;
-    std::multimap<const GridInfo*, Coordinate> places;
-    for (const Coordinate at : before.Live()) places.emplace(before.At(at), at);
+void BoardView::ShowShuffled(const Tiles& tiles) {
     for (const Coordinate at : tiles.Live()) {
         Setup(at, *tiles.At(at));
-        Node& body = Slot(at)->AtRest();
-        const auto from = places.find(tiles.At(at));
-        body.SetAnchoredPosition(CoordinateToLocalPosition(from->second) - CoordinateToLocalPosition(at));
-        places.erase(from);
-        SlideTo(body, {0, 0}, MoveSeconds);
-        PunchScale(body, glm::vec3(0.12f), 0.2f, {.swings = 10, .elasticity = 0.8f});
+        PunchScale(Slot(at)->AtRest(), glm::vec3(0.12f), 0.2f, {.swings = 10, .elasticity = 0.8f});
     }
 }
 
@@ -144,24 +135,6 @@ void BoardView::Refuse(Coordinate at) {
     ShakePlace(Slot(at)->AtRest(), {28, 0}, 0.4f, {.swings = 5, .randomness = 0});
 }
 
-// All tiles jump, the farther from it the later and the less.
-void BoardView::Blast(const Path& path) {
-    constexpr float Strength = 140, Seconds = 0.5f, Slowness = 0.04f, SparkScale = 2.5f;
-    for (size_t i = 0; i < blasts.size(); ++i) {
-        blasts[i]->node.SetWorldPosition(Slot(i == 0 ? path.front() : path.back())->node.WorldPosition());
-        blasts[i]->node.SetScale(SparkScale);
-        blasts[i]->Play();
-    }
-    for (const auto& [place, tile] : cellMap) {
-        if (!tile) continue;
-        const auto awayFrom = [at = glm::vec2(place.first, place.second)](Coordinate end) {
-            return glm::distance(at, glm::vec2(end));
-        };
-        const float away = std::min(awayFrom(path.front()), awayFrom(path.back()));
-        ShakePlace(tile->AtRest(), glm::vec2(Strength / (1 + away)), Seconds, {.swings = 8}).SetDelay(Slowness * away);
-    }
-}
-
 // Its straight pieces without a width and its corners without a size; both are whole at scale 1.
 std::vector<Ref<Node>> BoardView::DrawPath(const Path& path) {
     std::vector<Ref<Node>> pieces;
@@ -197,11 +170,8 @@ Task BoardView::Link(Path path) {
         tile.node.SetPlace(-1);
         ShakeScale(tile.AtRest(), glm::vec3(0.2f), matchShakeDuration, {.swings = 12, .randomness = 0, .fades = false});
     }
-    const std::array frames{Ref(Place(skin->sellectEffect, path.front())),
-                            Ref(Place(skin->sellectEffect, path.back()))};
     co_await Tween::Wait(*this, std::max(matchShakeDuration, lineScaleDuration) + lineHoldDuration);
 
-    for (const Ref<Node>& frame : frames) pool.Release(frame.Get());
     for (size_t i = 0; i < pair.size(); ++i) {
         ScaleTo(pair[i]->AtRest(), 0, Vanishing);
         if (i >= sparks.size()) continue;

@@ -49,7 +49,7 @@ public:
     Event<Coordinate> tapped;
 
     void Show(const Tiles& tiles, const LianLianKanSkinSO& newSkin);  // a new board
-    void ShowShuffled(const Tiles& tiles, const Tiles& before);
+    void ShowShuffled(const Tiles& tiles);
     void Clear();
     LianLianKanCell* TryGetCell(Coordinate at) const;
 
@@ -57,11 +57,10 @@ public:
     void MarkHint(std::span<const Coordinate> pair);
     void Bounce(Coordinate at);
     void Refuse(Coordinate at);
-    void Blast(const Path& path);  // before the link of its ends
     // Draws the link, and takes its two tiles away.
     Task Link(Path path);
 
-    DESCRIBE(BoardView, BoardFrame, spacing, sparks, blasts, selectSwitchScale, matchShakeDuration, lineScaleDuration,
+    DESCRIBE(BoardView, BoardFrame, spacing, sparks, selectSwitchScale, matchShakeDuration, lineScaleDuration,
              lineWidth, lineHoldDuration)
 
 private:
@@ -72,7 +71,7 @@ private:
     Ref<LianLianKanCell>& Slot(Coordinate at) { return cellMap[{at.x, at.y}]; }
 
     glm::vec2 spacing{120};
-    std::vector<Ref<Particles>> sparks, blasts;  // one for each end of a link
+    std::vector<Ref<Particles>> sparks;  // one for each end of a link
     float selectSwitchScale = 1.08f, matchShakeDuration = 0.08f;
     float lineScaleDuration = 0.12f, lineWidth = 12, lineHoldDuration = 0.2f;
 
