@@ -6,7 +6,6 @@
 #include "ReZazeroveUI/Panels/BasePanel.h"
 #include "core/Changes.h"
 #include "core/Now.h"
-#include "motion/NodeTweens.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/Particles.h"
 
@@ -25,7 +24,6 @@ protected:
         manager->BoardRebuilt.Add({this, &GamePanel::RefreshAll});
         manager->CellChanged.Add({this, &GamePanel::OnCellChanged});
         manager->StatsChanged.Add({this, &GamePanel::RefreshHud});
-        manager->Finished.Add({this, &GamePanel::OnFinished});
         manager->HintShown.Add({boardView.Get(), &CowBoardView::ShowTips});
         manager->HintTipsCleared.Add({boardView.Get(), &CowBoardView::ClearTips});
         manager->NoticeShown.Add({this, &GamePanel::ShowNotice});
@@ -81,11 +79,6 @@ private:
         btnHint->SetInteractable(manager->IsPlaying());
     }
 
-    void OnFinished(GameResult result) {
-        RefreshHud();
-        if (result == GameResult::Win) boardView->Celebrate();
-    }
-
     void OnCellChanged(int index) {
         boardView->RefreshCell(index);
         switch (manager->Board()->GetMark(index)) {
@@ -96,7 +89,7 @@ private:
             case CellMark::Cow:
                 return Greet(boardView->Cell(index));
             case CellMark::Wrong:
-                return Regret();
+                PlaySound("cowWrong");
         }
     }
 
@@ -106,23 +99,10 @@ private:
         if (Changes(tickFrame, frame)) PlaySound(sound);
     }
 
-    // Each cow's bell is a note higher than the last one's.
     void Greet(CowCell& cell) {
-        static constexpr std::array Scale{1.0f,     9 / 8.0f,  5 / 4.0f, 4 / 3.0f, 3 / 2.0f,
-                                          5 / 3.0f, 15 / 8.0f, 2.0f,     9 / 4.0f};
-        const float pitch = Scale[(manager->Board()->FoundCowCount() - 1) % Scale.size()];
-        PlaySound("cowBell", 1, pitch);
+        PlaySound("cowBell");
         sparks->node.SetWorldPosition(cell.node.WorldPosition());
         sparks->Play();
-    }
-
-    void Regret() {
-        PlaySound("cowWrong");
-        if (!shake.Running()) shake = ShakePlace(boardView->node, {14, 0}, 0.3f, {.randomness = 0});
-        Node& pill = *txtLife->node.Parent();
-        Tweens::Current().Kill(pill);
-        pill.SetScale(1.2f);
-        ScaleTo(pill, 1, 0.3f);
     }
 
     Ref<FindNiuniuManager> manager;
@@ -131,7 +111,6 @@ private:
     Ref<Label> txtLife, txtHints, txtNotice;
     Ref<Button> btnHint;
     Ref<Particles> sparks;
-    Tween shake;
     uint64_t tickFrame = 0;
 };
 

@@ -118,24 +118,6 @@ TEST_F(LibraryRound, AThirdCardCostsASecondWhileTwoStrangersLieOpen) {
     EXPECT_EQ(fined, 1);
 }
 
-TEST_F(LibraryRound, TwoStrangersLieInTheShadeBesideTheCardInPlay) {
-    Begin(2);
-    const auto inTheLight = [](bool isOpen) {
-        int count = 0;
-        for (int32_t index = 0; index < TheGame().TotalPairCount() * 2; ++index) {
-            const MatchCard& card = *TheGame().GetCardByIndex(index);
-            count += card.IsFrontVisible() == isOpen && card.node.InSubtree<Image>()->color == Color::Hex(0xFFFFFF);
-        }
-        return count;
-    };
-    TurnTwo(stage, Second::Stranger);
-    stage.Run(0.35);
-    stage.Tap(TheGame().GetSelectableCards().front()->node).Run(0.2);
-    EXPECT_EQ(inTheLight(true), 1);
-    stage.Run(1);
-    EXPECT_EQ(inTheLight(false), TheGame().UnmatchedCardCount() - 1);
-}
-
 TEST_F(LibraryRound, TheEndOfAPauseEndsNeitherTheIntroNorAFreeze) {
     Begin(6);
     const auto pauseAndResume = [] {

@@ -176,7 +176,6 @@ void MatchPairsManager::OnUpdate() {
 }
 
 Task MatchPairsManager::Swap() {
-    constexpr float Lifted = 1.12f;
     std::vector<size_t> places;
     for (size_t place = 0; place < activeCards.size(); ++place)
         if (activeCards[place]->Selectable()) places.push_back(place);
@@ -194,7 +193,6 @@ Task MatchPairsManager::Swap() {
         card.SetSelectable(false);
         card.node.SetPlace(-1);
         move = SlideTo(card.node, ActiveBoard()->PlaceOf(place), cardMoveDuration);
-        ScaleTo(card.node, Lifted, cardMoveDuration / 2).SetLoops(2, Tween::Loop::BackAndForth);
     }
     co_await move;
     for (const size_t place : {a, b}) activeCards[place]->SetSelectable(true);

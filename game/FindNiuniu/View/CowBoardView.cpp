@@ -1,7 +1,6 @@
 #include "FindNiuniu/View/CowBoardView.h"
 
 #include "FindNiuniu/FindNiuniuConfig.h"
-#include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Now.h"
 #include "motion/NodeTweens.h"
@@ -24,12 +23,12 @@ void CowCell::HideMarks() {
     for (const Ref<Node>& marker : {markRoot, niuRoot, errorRoot}) marker->SetActive(false);
 }
 
-void CowCell::Refresh(CellMark mark, float delay) {
+void CowCell::Refresh(CellMark mark) {
     HideMarks();
     if (mark == CellMark::None) return;
     Node& marker = *(mark == CellMark::Cross ? markRoot : mark == CellMark::Cow ? niuRoot : errorRoot);
     marker.SetActive(true);
-    PopAnewFrom(marker, mark == CellMark::Wrong ? 1.8f : 0, PopSeconds).SetDelay(delay);
+    PopAnewFrom(marker, mark == CellMark::Wrong ? 1.8f : 0, PopSeconds);
     if (mark == CellMark::Wrong) hidingError = Start(HideErrorLater());
 }
 
@@ -43,14 +42,6 @@ void CowCell::SetTip(bool on) {
     if (on) PopAnewFrom(*tipRoot, 0.6f, PopSeconds);
 }
 
-void CowCell::Hop(float delay) {
-    const float height = node.Size().y * 0.12f;
-    Sequence()
-        .Interval(delay)
-        .Append(SlideToY(*niuRoot, height, 0.14f).SetEase(Ease::OutQuad))
-        .Append(SlideToY(*niuRoot, 0, 0.14f).SetEase(Ease::InQuad));
-}
-
 // ---- The board
 
 void CowBoardView::Build(std::shared_ptr<const CowBoard> shown) {
@@ -62,11 +53,8 @@ void CowBoardView::Build(std::shared_ptr<const CowBoard> shown) {
     ConfigureGrid();
     ClearTips();
     for (const Ref<CowCell>& cell : cells) {
-        const float wave = 0.3f * static_cast<float>(board.RowOf(cell->Index) + board.ColOf(cell->Index)) /
-                           static_cast<float>(board.Rows + board.Cols);
         cell->SetRegionColor(ColorOf(board.RegionOf[cell->Index]));
-        cell->Refresh(board.GetMark(cell->Index), wave + 0.2f);
-        PopAnewFrom(cell->node, 0.5f, PopSeconds).SetDelay(wave);
+        cell->Refresh(board.GetMark(cell->Index));
     }
 }
 
@@ -108,12 +96,8 @@ Color CowBoardView::ColorOf(int colorId) const {
     return count > 0 ? colors[(colorId % count + count) % count] : Color();
 }
 
-// Many that change at once come one after another.
 void CowBoardView::RefreshCell(int index) {
-    if (!currentBoard || !currentBoard->Contains(index)) return;
-    const uint64_t frame = FrameNumber();
-    changesInFrame = !Changes(changeFrame, frame) ? changesInFrame + 1 : 0;
-    cells[index]->Refresh(currentBoard->GetMark(index), 0.012f * static_cast<float>(changesInFrame));
+    if (currentBoard && currentBoard->Contains(index)) cells[index]->Refresh(currentBoard->GetMark(index));
 }
 
 void CowBoardView::ShowTips(const Cells& tipCells) {
@@ -122,11 +106,6 @@ void CowBoardView::ShowTips(const Cells& tipCells) {
 
 void CowBoardView::ClearTips() {
     ShowTips({});
-}
-
-void CowBoardView::Celebrate() {
-    for (const int cow : currentBoard->CellsMarked(CellMark::Cow))
-        cells[cow]->Hop(0.25f * static_cast<float>(cow) / static_cast<float>(cells.size()));
 }
 
 // ---- Gestures

@@ -15,10 +15,9 @@ public:
     Event<int, int> Pressed, Entered, Released;  // the cell, and the finger
 
     void SetRegionColor(Color color) { background->SetColor(color); }
-    void Refresh(CellMark mark, float delay = 0);  // another marker pops up
+    void Refresh(CellMark mark);  // another marker pops up
     void HideMarks();
     void SetTip(bool on);
-    void Hop(float delay);
     bool IsShowingError() const { return errorRoot->Active(); }
 
     uint8_t Handles() const override { return Press | Click | Hover; }
@@ -50,7 +49,6 @@ public:
     void RefreshCell(int index);
     void ShowTips(const Cells& tipCells);
     void ClearTips();
-    void Celebrate();
     Color ColorOf(int colorId) const;
     CowCell& Cell(int index) const { return *cells[index]; }
 
@@ -88,8 +86,6 @@ private:
     bool suppressClick = false;  // it has painted since it came down
     int lastClickIndex = -1;
     double lastClickTime = -10;
-    uint64_t changeFrame = 0;
-    int changesInFrame = 0;
 };
 
 }  // namespace FindNiuniu

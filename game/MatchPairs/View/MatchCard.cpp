@@ -75,9 +75,7 @@ Tween MatchCard::FadeInWithScale(float duration) {
         .Join(FadeTo(*canvasGroup, 1, duration));
 }
 
-// Out of play, so it lies in the shade until it is turned back: a third card may be open beside it by then.
 Tween MatchCard::Tremble(float strength, float duration, int swings, float randomness) {
-    for (Image* part : {img_cardBg.Get(), img_cardItem.Get()}) part->SetColor(Color::Hex(0xA8A2BC));
     return bodyMotion = ShakePlace(*body, {strength, 0}, duration,
                                    {.swings = swings, .randomness = randomness, .harmonic = true});
 }
