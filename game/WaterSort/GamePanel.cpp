@@ -80,7 +80,6 @@ void GamePanel::HandleBoardChanged(const SharedBoard& board) {
 }
 
 void GamePanel::ShowWholeBoard(const WaterSortBoardState& board) {
-    constexpr float Stagger = 0.035f;
     using enum BottleRows::Newcomer;
     for (const Ref<BottoleView>& view : Views()) view->FinishPour();
     bottleFullSfxTween.Kill();
@@ -90,14 +89,12 @@ void GamePanel::ShowWholeBoard(const WaterSortBoardState& board) {
     Log::Verbose("[GamePanel] BoardChanged 触发全量刷新，rebuilt={}，boardReferenceChanged=true", rebuilds);
     if (rebuilds)
         gameAreaRoot->InitBottles(*manager, board.BottleCount(), pendingInsertSingleEmptyBottle ? ToTheMiddleRow : None,
-                                  !isNewRound);
+                                  isNewRound);
     for (int32_t index = 0; index < board.BottleCount(); ++index) {
         BottoleView& view = *GetBottleView(index);
         view.SetHideLiquid(board.IsBottleHidden(index));
-        isNewRound ? view.Refresh(board.GetBottle(index)) : view.ShowChange(board.GetBottle(index));
-        if (isNewRound) view.Appear(Stagger * static_cast<float>(index));
+        view.Refresh(board.GetBottle(index));
     }
-    if (pendingInsertSingleEmptyBottle) Views().back()->Appear(0);
     ShowSelection();
 }
 
@@ -260,7 +257,7 @@ void GamePanel::HandleBringSegmentToTopModeChanged(bool isInMode) {
     bringSegmentModeOverlayTween =
         FadeTo(overlay, isInMode ? Dimmed : 0, BringSegmentOverlayTweenDuration)
             .OnCompleted(&overlay, [&overlay, isInMode] { overlay.node.SetActive(isInMode); });
-    bringSegmentToTopModeHint->SetActive(isInMode);
+    bringSegmentToTopModeExit->SetActive(isInMode);
     RefreshItemAvailability();
     Log::Verbose("[GamePanel] 置顶模式状态变更: {}", isInMode);
 }

@@ -26,7 +26,7 @@ public:
     void CancelBringSegmentToTopMode();  // the player has the item again
 
     DESCRIBE(GamePanel, MiniGamePanelBase, manager, gameAreaRoot, countdownView, bringSegmentToTopModeOverlay,
-             bringSegmentToTopModeHint, bottleFullSfxDelaySeconds, RevealAllLiquids, CancelBringSegmentToTopMode)
+             bringSegmentToTopModeExit, bottleFullSfxDelaySeconds, RevealAllLiquids, CancelBringSegmentToTopMode)
 
 protected:
     void OnStart() override;
@@ -69,7 +69,7 @@ private:
     Ref<BottleRows> gameAreaRoot;
     Ref<MiniGameCountdownView> countdownView;
     Ref<Image> bringSegmentToTopModeOverlay;
-    Ref<Node> bringSegmentToTopModeHint;
+    Ref<Node> bringSegmentToTopModeExit;
     float bottleFullSfxDelaySeconds = 0.4f;
 
     SharedBoard lastSyncedBoard;  // none: the next one begins a round

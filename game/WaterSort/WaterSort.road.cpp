@@ -66,7 +66,7 @@ void UseEveryItem(Player& player) {
 
     UseItem(player, "置顶");
     player.Run(0.4);
-    player.Picture("to-the-top").Tap("topHint/cancel").Gone("overlay").Tap("置顶").Run(0.4);
+    player.Picture("to-the-top").Tap("cancel").Gone("overlay").Tap("置顶").Run(0.4);
     player.Tap(Layer(1, 3));
     player.Tap(Layer(1, 0));
     player.CheckEqual(manager.CurrentBoard()->GetBottle(1).PeekTopDrinkId(), dealt.GetBottle(1).GetUnitAt(0), "on top");

@@ -219,22 +219,11 @@ TEST_F(Counter, AnUndoGivesBackTheBottleThatItTakesAway) {
     EXPECT_EQ(Manager().CurrentBoard()->BottleCount(), dealt + 1);
 }
 
-TEST_F(Counter, BottlesMakeRoomForAnotherAndTheOneInHandStaysThere) {
+TEST_F(Counter, TheBottleInHandStaysThereWhenAnotherComes) {
     Start();
     stage.Tap(Bottle(Solution(stage).front().SourceBottleIndex).node).Run(0.5);
-    GetItem(stage, "增加酒瓶");
-    std::vector<glm::vec2> stood;
-    for (int32_t i = 0; i < Manager().CurrentBoard()->BottleCount(); ++i) stood.push_back(stage.Middle(Bottle(i).node));
-    const auto longestWay = [&] {
-        float way = 0;
-        for (size_t i = 0; i < stood.size(); ++i)
-            way = std::max(way, glm::distance(stage.Middle(Bottle(static_cast<int32_t>(i)).node), stood[i]));
-        return way;
-    };
-    stage.TapNow("增加酒瓶").Frame();
-    EXPECT_LT(longestWay(), 60) << "nobody jumps";
-    stage.Run(1);
-    EXPECT_GT(longestWay(), 100);
+    UseItem(stage, "增加酒瓶");
+    stage.Run(0.5);
     const BottoleView& held = Bottle(Manager().SelectedBottleIndex());
     EXPECT_GT(held.node.Layout().position.y, held.BasePosition().y + 50);
 }
@@ -275,7 +264,7 @@ TEST_F(Counter, AnItemInHandOutlastsATimeOutButNotItsRound) {
     UseItem(stage, "置顶");
     LeaveRound(stage);
     Start();
-    EXPECT_FALSE(stage.Has("overlay") || stage.Has("topHint") || UseItemPanel::IsClaimed("置顶"));
+    EXPECT_FALSE(stage.Has("overlay") || stage.Has("cancel") || UseItemPanel::IsClaimed("置顶"));
     ThePanel().RevealAllLiquids();
     ExpectBottlesAtRest();
     EXPECT_EQ(Bottle(0).Liquid().RevealedMask(), 0b1111);

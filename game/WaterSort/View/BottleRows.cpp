@@ -16,9 +16,8 @@ std::vector<std::vector<int32_t>> BottleRows::AssignRows(int32_t count, Newcomer
     return rows;
 }
 
-void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer newcomer, bool slides) {
-    std::vector<glm::vec3> stood;
-    for (const Ref<BottoleView>& view : bottleViews) stood.push_back(view->node.WorldPosition());
+void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer newcomer, bool isNewRound) {
+    const size_t known = isNewRound ? 0 : bottleViews.size();
     if (std::ssize(bottleViews) > count)
         Log::Info("[GamePanel] InitBottles: 发现多余的瓶子视图，已清理到 {} 个。", count);
     Log::Verbose("[GamePanel] InitBottles: 复用={}，目标总数={}", std::min<int64_t>(std::ssize(bottleViews), count),
@@ -26,15 +25,12 @@ void BottleRows::InitBottles(WaterSortManager& manager, int32_t count, Newcomer 
     for (; std::ssize(bottleViews) > count; bottleViews.pop_back()) Destroy(&bottleViews.back()->node);
     while (std::ssize(bottleViews) < count)
         created(*bottleViews.emplace_back(bottleTemplate->Instantiate(*bottles).Get<BottoleView>()));
-    for (size_t i = slides ? stood.size() : 0; i < bottleViews.size(); ++i)
-        bottleViews[i]->Bind(manager, static_cast<int32_t>(i));
+    for (size_t i = known; i < bottleViews.size(); ++i) bottleViews[i]->Bind(manager, static_cast<int32_t>(i));
     layerBottleMembers = AssignRows(count, newcomer);
     if (const size_t middle = layerBottleMembers.size() / 2; newcomer == Newcomer::ToTheMiddleRow)
         Log::Verbose("[GamePanel] RebuildInsertedBottleRowLayout: activeRows={}, targetRow={}, rowBottleCount={}",
                      layerBottleMembers.size(), middle + 1, layerBottleMembers[middle].size());
     SetBoarder();
-    for (size_t i = 0; slides && i < std::min(stood.size(), bottleViews.size()); ++i)
-        bottleViews[i]->SlideFrom(stood[i]);
 }
 
 Box BottleRows::Room() const {

@@ -11,9 +11,8 @@ public:
     static std::vector<std::vector<int32_t>> AssignRows(int32_t count, Newcomer newcomer);
 
     Event<BottoleView&> created;
-    // With `slides`, those that were there already go to their new places from where they stood, and what they have
-    // shown stays seen.
-    void InitBottles(WaterSortManager& manager, int32_t count, Newcomer newcomer, bool slides);
+    // Within a round, what those that were there already have shown stays seen.
+    void InitBottles(WaterSortManager& manager, int32_t count, Newcomer newcomer, bool isNewRound);
     const std::vector<Ref<BottoleView>>& Views() const { return bottleViews; }
     Box Room() const;  // its rectangle, in the lengths of the bottles
 

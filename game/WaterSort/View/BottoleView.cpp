@@ -61,24 +61,6 @@ void BottoleView::SetBasePosition(glm::vec2 position) {
     SetSelected(wasSelected);
 }
 
-void BottoleView::Appear(float delay) {
-    constexpr float Height = 70, Seconds = 0.3f;
-    motion.Kill();
-    node.SetAnchoredPosition(basePosition + glm::vec2(0, Height));
-    motion = SlideTo(node, basePosition, Seconds).SetEase(Ease::OutBack).SetDelay(delay);
-    CanvasGroup& group = node.GetOrAdd<CanvasGroup>();
-    Tweens::Current().Kill(group);
-    group.SetAlpha(0);
-    FadeTo(group, 1, Seconds / 2).SetDelay(delay);
-}
-
-void BottoleView::SlideFrom(glm::vec3 place) {
-    constexpr float Seconds = 0.25f;
-    motion.Kill();
-    node.SetWorldPosition(place);
-    motion = SlideTo(node, RestingPlace(), Seconds).SetEase(Ease::InOutQuad);
-}
-
 void BottoleView::StandStill() {
     isSelected = false;
     for (Tween* tween : {&motion, &sway, &calming}) tween->Kill();
@@ -150,7 +132,8 @@ void BottoleView::CalmDown() {
 void BottoleView::PourTo(BottoleView& target, const WaterBottleState& sourceFinalState,
                          const WaterBottleState& targetFinalState, const Box& room, PourCallbacks callbacks) {
     FinishPour();
-    for (Tween* tween : {&motion, &sway, &leveling}) tween->Kill();
+    motion.Kill();
+    sway.Kill();
     isSelected = false;
     for (BottoleView* bottle : {this, &target}) {
         ++bottle->raycastBlockDepth;
@@ -258,33 +241,8 @@ void BottoleView::Refresh(const WaterBottleState& state) {
     revealDelay = Tween::Wait(*this, 0.02f).OnCompleted(this, &Self::PlayPendingReveal);
 }
 
-// The colours of what sinks stay until it has gone; they lie above the level then, where nothing is drawn. A drink that
-// has come up rises above all others.
-void BottoleView::ShowChange(const WaterBottleState& state) {
-    constexpr float Seconds = 0.3f;
-    const std::optional<WaterBottleState> before = latestBottleState;
-    const float level = liquid->FillAmount();
-    Refresh(state);
-    if (!before || before->Units() == state.Units()) return;
-    if (state.Count() < before->Count()) Paint(*before);
-    const float below = static_cast<float>(state.Count() - state.GetTopSegmentLength());
-    liquid->SetFillAmount(state.Count() == before->Count() ? below / static_cast<float>(state.Capacity()) : level);
-    leveling =
-        Tween::To(
-            *liquid, [](WaterBottleLiquidController& it) { return it.FillAmount(); },
-            [](WaterBottleLiquidController& it, float fill) { it.SetFillAmount(fill); }, CalculateFill(state), Seconds)
-            .SetEase(Ease::InOutQuad);
-}
-
 // The colours, but not yet the level.
 void BottoleView::ApplySegmentsImmediate(const WaterBottleState& state) {
-    Paint(state);
-    latestBottleState = state;
-    UpdateReveal();
-}
-
-void BottoleView::Paint(const WaterBottleState& state) {
-    leveling.Kill();
     std::vector<Color> colors;
     std::vector<std::string> marks;
     for (const int32_t drinkId : state.Units()) {
@@ -294,6 +252,8 @@ void BottoleView::Paint(const WaterBottleState& state) {
     liquid->SetSegmentCount(state.Capacity());
     liquid->SetSegmentColors(std::move(colors));
     liquid->SetMarks(std::move(marks));
+    latestBottleState = state;
+    UpdateReveal();
 }
 
 // A bottle that is finished when it is first shown has its cap already.

@@ -22,12 +22,9 @@ public:
     void Bind(WaterSortManager& manager, int32_t index);  // and forgets all that it has shown
     void SetBasePosition(glm::vec2 position);
     glm::vec2 BasePosition() const { return basePosition; }
-    void Appear(float delay);
-    void SlideFrom(glm::vec3 place);  // in the world
 
     // ---- What it shows
     void Refresh(const WaterBottleState& state);
-    void ShowChange(const WaterBottleState& state);  // as Refresh, and seen to happen
     void SetSelected(bool selected);
     void SetHideLiquid(bool value);
     void RevealAllLayers();
@@ -97,7 +94,6 @@ private:
     void Return(float share);
 
     void ApplySegmentsImmediate(const WaterBottleState& state);
-    void Paint(const WaterBottleState& state);
     void UpdateLid();
     void UpdateReveal();
     void PlayPendingReveal();
@@ -133,7 +129,7 @@ private:
     glm::vec2 basePosition{0}, lidSeat{0};
     float angle = 0;
     bool isSelected = false, inputEnabled = true, hasRefreshedBottleState = false;
-    Tween motion, sway, calming, leveling, lidTween, revealDelay;
+    Tween motion, sway, calming, lidTween, revealDelay;
 };
 
 }  // namespace WaterSort
