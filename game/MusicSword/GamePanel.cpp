@@ -56,7 +56,6 @@ private:
             HideTipImmediate();
         }
         if (state == GameState::Playing && gameManager->CurrentLevel() == 1 && !tipShownThisRound) ShowIntroTip();
-        state == GameState::Paused ? handTween.Pause() : handTween.Resume();
         if (!gameManager->IsUnderWay()) return;
         RefreshScoreUI();
         RefreshMissCountUI();
@@ -123,9 +122,6 @@ private:
         tipShownThisRound = true;
         tipBaseX = gameManager->Sword().CurrentX();
         tipCanvasGroup->node.SetActive(true);
-        Node& hand = *tipCanvasGroup->node.FindDeep("hand");
-        hand.SetAnchoredPosition({-HandWay, hand.Layout().position.y});
-        handTween = SlideToX(hand, HandWay, 0.9f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
         Log::Info("[GamePanel] 第一关提示：显示（基准 x={:.3f}，阈值={:.3f}）", *tipBaseX, tipSwipeThreshold);
     }
 
@@ -141,13 +137,10 @@ private:
 
     void HideTipImmediate() {
         tipTween.Kill();
-        handTween.Kill();
         tipBaseX.reset();
         tipCanvasGroup->SetAlpha(1);
         tipCanvasGroup->node.SetActive(false);
     }
-
-    static constexpr float HandWay = 200;
 
     Ref<MusicSwordManager> gameManager;
     Ref<Label> scoreText, missCountText, timerText;
@@ -160,7 +153,7 @@ private:
     int32_t shownSeconds = -1;
     bool tipShownThisRound = false;
     std::optional<float> tipBaseX;  // while the hint waits for a swipe
-    Tween tipTween, handTween, missPop;
+    Tween tipTween, missPop;
 };
 
 REGISTER(GamePanel)

@@ -400,19 +400,6 @@ TEST_F(GymRound, TheFirstSongIsLostByWaggingAndWonByASlowHandThatBeginsLate) {
     EXPECT_EQ(TheGame().State(), GameState::Victory) << TheGame().Score();
 }
 
-TEST_F(GymRound, TheHintsHandRestsInAPause) {
-    Begin(1);
-    stage.See("tip");
-    const auto place = [&] { return stage.Middle(stage["tip/hand"].node).x; };
-    Pause(stage);
-    const float before = place();
-    stage.Run(0.5);
-    EXPECT_EQ(place(), before);
-    Resume(stage);
-    stage.Run(0.5);
-    EXPECT_NE(place(), before);
-}
-
 TEST_F(GymRound, ABlockIsCutOrMissedExactlyOnceAtAnyFrameRate) {
     Begin(11);
     const Color usual = stage["misses"].As<Label>().color;

@@ -124,7 +124,7 @@ void PianoTilesManager::HandleTileDown(TileRow& row, Tile& tile) {
     if (const TileRow* waiting = GetBottomMostUnhitRow(); waiting && waiting->Y() < row.Y())
         return Fail(ShowFault(tile.PlayFlashBlink(4, 0.1f)));
 
-    AddScore(row, tile);
+    AddScore();
     if (tile.Data().kind == TileKind::LongBlack) {
         tunes->PlayStep("piano_long_start");
         tunes->HoldStep();
@@ -142,9 +142,9 @@ TileRow* PianoTilesManager::GetBottomMostUnhitRow() const {
     return nullptr;
 }
 
-void PianoTilesManager::HandleLongSegmentScore(TileRow& row, Tile& tile) {
+void PianoTilesManager::HandleLongSegmentScore(TileRow&, Tile&) {
     if (!isPlaying) return;
-    AddScore(row, tile);
+    AddScore();
     tunes->PlayHeld("piano_long_tick");
 }
 
@@ -157,9 +157,8 @@ void PianoTilesManager::HandleMissed(TileRow& row) {
     if (isPlaying) Fail(ShowMiss(&row));
 }
 
-void PianoTilesManager::AddScore(const TileRow& row, Tile& tile) {
+void PianoTilesManager::AddScore() {
     EventCenter::Trigger(PianoEvents::ScoreChanged, ++score);
-    OnTileScored(tile, tile.IsHolding() ? row.LongScored() : 1);
 }
 
 // ---- Rows

@@ -43,7 +43,6 @@ class PianoTilesManager : public Component {
 public:
     Event<> OnGameStart;
     Event<const GameResult&> OnGameOver;
-    Event<Tile&, int32_t> OnTileScored;  // and what it has brought so far
 
     void StartGame(GameMode mode);
     GameMode Mode() const { return mode; }
@@ -66,7 +65,7 @@ private:
     void HandleLongReleased(TileRow&, Tile& tile);
     void HandleMissed(TileRow& row);
     TileRow* GetBottomMostUnhitRow() const;
-    void AddScore(const TileRow& row, Tile& tile);
+    void AddScore();
 
     Task Advance();
     void Scroll(float deltaY);

@@ -16,7 +16,6 @@ void Tile::Setup(const PianoTileData& given) {
     image->SetColor({});
     image->node.SetScale(1);
     image->hit = true;
-    fill->node.SetActive(false);
     RefreshSprite();
 }
 
@@ -28,13 +27,6 @@ void Tile::RefreshSprite() {
     mark->node.SetActive(data.kind != TileKind::White);
     mark->SetSprite(data.kind == TileKind::Black ? markShort : markLong);
     mark->SetColor(holder ? heldMarkColor : markColor);
-}
-
-void Tile::ShowHeld(float share) {
-    RectLayout layout = fill->node.Layout();
-    layout.anchorMax.y = std::min(share, 1.0f);
-    fill->node.SetLayout(layout);
-    fill->node.SetActive(true);
 }
 
 void Tile::OnPress(PointerEvent& event) {
@@ -50,7 +42,6 @@ void Tile::OnRelease(PointerEvent& event) {
 
 void Tile::ForceReleaseHold() {
     if (!std::exchange(holder, std::nullopt)) return;
-    fill->node.SetActive(false);
     RefreshSprite();
     OnTilePointerUp(*this);
 }
@@ -125,10 +116,8 @@ bool TileRow::IsReturned() const {
 
 void TileRow::CheckLongSegmentScore() {
     Tile& tile = *tiles[hold->column];
-    const int32_t length = tile.Data().totalLength;
-    const float rowsHeld = (hold->clickY - Y()) / rowHeight + 1;
-    tile.ShowHeld(rowsHeld / static_cast<float>(length));
-    while (hold->scored < std::min(static_cast<int32_t>(rowsHeld), length)) {
+    const int32_t rowsHeld = static_cast<int32_t>((hold->clickY - Y()) / rowHeight) + 1;
+    while (hold->scored < std::min(rowsHeld, tile.Data().totalLength)) {
         ++hold->scored;
         OnLongSegmentScore(*this, tile);
     }

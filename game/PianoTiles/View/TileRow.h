@@ -18,7 +18,6 @@ public:
     bool IsUnhitBlack() const { return data.WantsTap() && !isHit; }
     void ForceReleaseHold();
 
-    void ShowHeld(float share);  // of its length
     Tween PlayFadeOut(float duration);
     Tween PlayFlashRed(int times, float interval);
     Tween PlayFlashBlink(int times, float interval);
@@ -27,7 +26,7 @@ public:
     void OnPress(PointerEvent& event) override;
     void OnRelease(PointerEvent& event) override;
 
-    DESCRIBE(Tile, Element, image, mark, fill, spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed,
+    DESCRIBE(Tile, Element, image, mark, spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed,
              spriteWrong, markShort, markLong, markColor, heldMarkColor)
 
 private:
@@ -35,7 +34,7 @@ private:
     Tween Play(Tween animation);
     Tween Flash(float leastAlpha, int times, float interval);
 
-    Ref<Image> image, mark, fill;
+    Ref<Image> image, mark;
     std::string spriteWhite, spriteBlackShort, spriteBlackLong, spriteBlackLongPressed, spriteWrong;
     std::string markShort, markLong;  // where the finger goes; apart from the key, which is stretched
     Paint markColor, heldMarkColor;
@@ -61,7 +60,6 @@ public:
     bool HasPassed() const { return passed; }
     bool IsReturned() const;  // so far below the line that it may serve again
     bool HasActiveLongHold() const { return hold.has_value(); }
-    int32_t LongScored() const { return hold ? hold->scored : 0; }
     Tile& GetTile(int column) const { return *tiles[column]; }
     Tile* GetFirstUnhitBlackTile() const;
 
