@@ -129,18 +129,14 @@ bool DrawBoard::MoveCar(int index) {
         RemoveCar(index, car.Leave(GetGridPos(from.Cell(ExitCells)), carMoveTimePerGrid * ExitCells, carMoveEase));
         return true;
     }
-    const auto bump = [this, ahead = lot.FindFirstBlockerInFront(index), push = from.direction] {
-        Sound("carMove");
-        if (CarObj* met = GetCar(ahead)) met->Jolt(push);
-    };
     if (way == 0) {
-        car.Jolt(from.direction);
-        bump();
+        car.Jolt();
+        Sound("carMove");
         return false;
     }
     lot.Drive(index);
     car.Drive(GetGridPos(lot[index].gridPos), carMoveTimePerGrid * static_cast<float>(way), carMoveEase)
-        .OnCompleted(this, bump);
+        .OnCompleted(this, [this] { Sound("carMove"); });
     return true;
 }
 

@@ -3,7 +3,6 @@
 #include "Golf/Directions.h"
 #include "Golf/GolfManager.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "core/Now.h"
 #include "models/Models.h"
 #include "terrain/Terrain.h"
 
@@ -69,10 +68,7 @@ void Hole::Fit(const Terrain& terrain, glm::vec2 cutSize) {
 void Hole::OnLateUpdate() {
     const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
     if (!camera) return;
-    const auto time = static_cast<float>(Now(Clock::Scaled));
-    if (Application::Current().Service<Scenery>().Pleases())
-        flutter = 14 * std::sin(2.6f * time) + 6 * std::sin(6.1f * time);
-    cloth->SetRotation(glm::angleAxis(glm::radians(YawOf(ForwardOf(camera->node)) + flutter), Up));
+    cloth->SetRotation(glm::angleAxis(glm::radians(YawOf(ForwardOf(camera->node))), Up));
 }
 
 void Hole::Enter(Collider& other) {

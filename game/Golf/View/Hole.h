@@ -20,7 +20,7 @@ protected:
 private:
     void Enter(Collider& other);
 
-    float radius = 0.7f, depth = 0.9f, flutter = 0;
+    float radius = 0.7f, depth = 0.9f;
     Ref<Collider> bottom;  // the trigger
     Ref<MeshRenderer> collar, liner;
     Ref<Node> cloth;

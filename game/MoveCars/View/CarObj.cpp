@@ -155,10 +155,10 @@ void CarObj::SwingRound() {
     TurnBy(*body, -180, 0.35f).SetEase(Ease::OutBack).SetClock(Clock::Scaled);
 }
 
-void CarObj::Jolt(Direction push) {
+void CarObj::Jolt() {
     if (Tweens::Current().AnyOf(*body)) return;
     Sequence()
-        .Append(SlideTo(*body, OwnWay(Heading(push)) * 20.0f, 0.06f))
+        .Append(SlideTo(*body, {0, 20}, 0.06f))
         .Append(SlideTo(*body, {0, 0}, 0.3f).SetEase(Ease::OutElastic))
         .SetClock(Clock::Scaled);
 }

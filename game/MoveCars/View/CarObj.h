@@ -62,8 +62,8 @@ public:
     Tween Drive(glm::vec2 position, float seconds, Ease ease);  // and bounces, and takes taps again
     Tween Leave(glm::vec2 position, float seconds, Ease ease);
     Tween Vanish(float delay);
-    void SwingRound();          // into the direction that it has been given
-    void Jolt(Direction push);  // it has met another, or been met
+    void SwingRound();  // into the direction that it has been given
+    void Jolt();        // it cannot move
 
     DESCRIBE(CarObj, Component, img_car, img_icon, btn_car, group, body, shadow, smoke)
 
