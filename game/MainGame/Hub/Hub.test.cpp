@@ -74,18 +74,6 @@ TEST(Hub, TheMapHasItsPicturesBeforeItIsTapped) {
     EXPECT_TRUE(HasItsPictures(PanelType::ZonePanel));
 }
 
-TEST(Hub, FetchesTheMapThoughAPictureOfTheTownNeverComes) {
-    GameStage stage;
-    LatePicture picture;
-    stage.Type("LoginPanel/phone", Returning).Tap("agree").Tap("login");
-    stage.Await("the town", [] { return MainSceneGuidePanel::Instance() != nullptr; });
-    Node& house = MainSceneGuidePanel::Instance()->node.AddChild("house", Node::Shape::Rectangle);
-    house.Add<Image>().SetSprite(std::make_shared<Sprite>(Sprite{.texture = picture.texture}));
-    stage.Run(5);
-    EXPECT_FALSE(Panels::Get(PanelType::ZonePanel)) << "the town's own go first";
-    stage.Await("the map", [] { return Panels::Get(PanelType::ZonePanel) != nullptr; }, 10);
-}
-
 TEST(Hub, OpensTheTabThatTheLastSceneAsksFor) {
     GameStage stage;
     stage.LogInAs(Returning);

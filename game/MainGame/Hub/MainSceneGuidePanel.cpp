@@ -4,11 +4,9 @@
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
-#include "ReZazeroveUI/Panels/Pictures.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Changes.h"
 #include "core/Log.h"
-#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "motion/NodeTweens.h"
@@ -24,16 +22,7 @@ void MainSceneGuidePanel::OnEnter() {
     Switch(PanelType::TownPanel, Motion::None);
     shown.Open(*this, &MainSceneGuidePanel::RefreshMainSceneBackground,
                {UserDataService::Current(), bgAssetLoader.Of<MainSceneBgsSO>()});
-    Start(FetchMap());
-}
-
-// Its ground is the largest of all pictures: fetched with the tap, it would come after its houses. What the town lacks
-// goes first, unless that never comes.
-Task MainSceneGuidePanel::FetchMap() {
-    constexpr double SecondsBetweenLooks = 0.25, Patience = 10;
-    const double end = Now(Clock::Unscaled) + Patience;
-    while (!IsWhole() && Now(Clock::Unscaled) < end) co_await Seconds(SecondsBetweenLooks, Clock::Unscaled);
-    Panels::PreloadAsync(PanelType::ZonePanel);
+    Panels::PreloadAsync(PanelType::ZonePanel);  // fetched with the tap, its ground would come after its houses
 }
 
 void MainSceneGuidePanel::OnExit() {
@@ -174,11 +163,6 @@ void MainSceneGuidePanel::ShowBackground(const AssetReference<Template>& referen
         return Log::Warning("MainSceneGuidePanel: WorldLevel={} 未配置背景引用，保持当前显示。", level);
     Log::Info("MainSceneGuidePanel: 背景切换至 WorldLevel={}（请求 {}）。", level, reference.key);
     bgAssetLoader.InstantiateAsync(reference, *background, {}, {this, [this] { bgDesiredLevel = NoBgLevel; }});
-}
-
-bool MainSceneGuidePanel::IsWhole() const {
-    const bool hasView = !background || !background->Active() || !background->Children().empty();
-    return hasView && HasItsPictures(node) && HasItsPictures(currentSubPanel);
 }
 
 // A part of such a view that is there from some world level on.

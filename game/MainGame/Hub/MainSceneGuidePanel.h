@@ -11,7 +11,8 @@
 namespace MainGame {
 
 // The hub: the bars that frame the main scene, one page at a time between them, and the world level's view behind.
-// A tab's page is loaded when it is first chosen. Without all three bars it brings a background of its own.
+// A tab's page is loaded when it is first chosen, the map's with the hub. Without all three bars it brings a background
+// of its own.
 class MainSceneGuidePanel : public BasePanel {
 public:
     struct TabButtonBinding {
@@ -55,12 +56,10 @@ private:
     enum class Motion { None, Animated };
     static constexpr int NoBgLevel = -1;
 
-    bool IsWhole() const;  // the chosen page with its bars, and the view behind it
     void BuildBindings();
     const BoundTab* TabOf(PanelType panel) const;
     void OnTabClicked(PanelType panel);
     bool IsUnlocked(PanelType panel) const;
-    Task FetchMap();
     void Switch(PanelType target, Motion motion);
     void ApplyChrome(const TabButtonBinding& tab);
     void RefreshTab(BoundTab& tab, Motion motion);
