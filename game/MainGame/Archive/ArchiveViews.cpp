@@ -22,7 +22,6 @@ void ArchivesClassItem::SetData(const ArchivesTopicEntry& entry, size_t place) {
     card.topicId = topic.topicId;
     card.Show(ArchiveTitleResolver::Current().ResolveTopicTitle(topic.topicId, topic.titleI18n), place);
     card.ShowProgress(stats);
-    card.SetRecommended(false);
 }
 
 void ArchivesClassListView::Refresh() {
