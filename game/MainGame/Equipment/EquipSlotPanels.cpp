@@ -1,5 +1,4 @@
 // The two windows about one slot of the player's equipment: what it holds, and what it could become.
-#include "MainGame/Bag/ItemCatalog.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/Assets/ScreenAssetLoaders.h"
 #include "MainGame/Equipment/EquipDataService.h"
@@ -20,7 +19,7 @@ namespace MainGame {
 // Opened with the slot's number. It follows the levels and the purse, which a paid upgrade reaches a little later.
 class EquipSlotPanel : public BasePanel {
 public:
-    DESCRIBE(EquipSlotPanel, BasePanel, gwRoot, costIcon, upgradeCostText)
+    DESCRIBE(EquipSlotPanel, BasePanel, gwRoot, upgradeCostText)
 
 protected:
     explicit EquipSlotPanel(std::string_view nameForLog) : catalogs(nameForLog) {}
@@ -59,13 +58,11 @@ private:
         if (slot < 1 || slot > EquipConfigService::SlotCount) return;
         const EquipUpgradeOffer offer = Offer();
         gwRoot->SetActive(offer.level < offer.Cap() && offer.cost.IsValid());
-        costIcon->SetSprite(ItemCatalog::GetIcon(offer.cost.ItemCode));
         upgradeCostText->SetText(Fill(GetText("所需 ：{{count}}"), {{"count", offer.cost.Quantity}}));
         Apply(offer);
     }
 
     Ref<Node> gwRoot;
-    Ref<Image> costIcon;
     Ref<Label> upgradeCostText;
     ScreenCatalogs catalogs;
     ShownData shown;
