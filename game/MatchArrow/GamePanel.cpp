@@ -93,7 +93,6 @@ private:
         boardView->CellClicked.Add({to, &ArrowMatchManager::RequestCellClick});
         boardView->LineClicked.Add({to, &ArrowMatchManager::RequestLineClick});
         boardView->LineEntranceCompleted.Add({to, &ArrowMatchManager::NotifyOpeningPresentationCompleted});
-        boardView->GameClearAnimationStarted.Add({this, &GamePanel::SoundLastRipple});
         boardView->GameClearAnimationCompleted.Add({to, &ArrowMatchManager::NotifyGameClearPresentationCompleted});
         boardView->UserZoomed.Add({this, &GamePanel::OnUserZoomed});
         boardView->ScaleChanged.Add({scaleSlider.Get(), &Slider::SetValueSilently});
@@ -126,12 +125,6 @@ private:
                          result.LineId, result.BlockerLineId);
         }
         if (result.Removed()) boardView->BeginExitAnimation(result.LineId);
-    }
-
-    void SoundLastRipple() {
-        Sequence notes;
-        for (const char* note : ArrowMatchClickSfxPresenter::ComboSfxKeys)
-            notes.Call(this, [note] { PlaySound(note); }).Interval(0.1f);
     }
 
     void OnSliderMoved(float value) {

@@ -1,6 +1,5 @@
 #include "MatchArrow/MatchArrow.road.h"
 
-#include "GameStage/Senses.h"
 #include "MainGame/Guides/GuidanceTipPanel.h"
 #include "MatchArrow/View/ClickSounds.h"
 #include "MiniGames/Rounds.test.h"
@@ -272,18 +271,6 @@ TEST(Arrows, AnEraserHasEveryArrowInReachAndWaitsForATapOnOne) {
     EXPECT_TRUE(TheMatch(stage).CurrentBoard()->TryGetLine(blocked));
     stage.Tap(HeadOf(stage, blocked));
     EXPECT_FALSE(TheMatch(stage).CurrentBoard()->TryGetLine(blocked));
-}
-
-TEST(Arrows, TheLastRippleIsHeard) {
-    GameStage stage;
-    BeginAt(stage.LogInAs(Rich), 5);
-    const Senses senses(stage);  // the log names each note
-    const auto notes = [&] { return stage.log.Count(Severity::Warning, "'match_arrow.click_"); };
-    SendOff(stage, 1);
-    const auto before = notes();
-    SendOff(stage);
-    stage.See("WinPanel");
-    EXPECT_EQ(notes(), before + 1 + 5);
 }
 
 TEST(Arrows, RandomTapsItemsAndRestartsInMidMotionLeaveABoardThatCanBeWon) {

@@ -248,7 +248,6 @@ void MatchArrowBoardView::TickClosing() {
         dotGridEffect->PlayGameClearOutro();
         Log::Verbose("MatchArrow.BoardView: 最后一条线离场完成，开始播放 DotGrid 通关全局消失，duration={:.2f}s",
                      dotGridEffect->GameClearOutroTotalDuration());
-        GameClearAnimationStarted();
     } else if (closing == Closing::Outro && dotGridEffect->HasCollapsed()) {
         closing = Closing::None;
         Log::Verbose("MatchArrow.BoardView: 通关收场动画播放完毕，发出通关表现信号");

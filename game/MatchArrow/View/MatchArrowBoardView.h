@@ -16,9 +16,8 @@ public:
     static constexpr float DeleteToolOverlayFadeDurationSeconds = 0.2f;
 
     Event<int32_t> LineClicked;
-    Event<Cell> CellClicked;  // on the board, but on no line
-    Event<> LineEntranceCompleted;
-    Event<> GameClearAnimationStarted, GameClearAnimationCompleted;  // with the last ripple, and once no dot is left
+    Event<Cell> CellClicked;                                     // on the board, but on no line
+    Event<> LineEntranceCompleted, GameClearAnimationCompleted;  // the second once no dot is left
 
     // In the middle and unzoomed; the dots spread and the lines grow from their tails.
     void OpenBoard(BoardRef board);
