@@ -51,7 +51,6 @@ void MusicSwordManager::InitializeGame() {
     }
     config.Validate();
     beatPlayer.SetAudioSource(audioSource ? *audioSource : node.GetOrAdd<AudioSource>());
-    if (trail) beatPlayer.OnBeat.Add({this, [this](int32_t, const BeatEvent&) { trail->Flash(); }});
     swordController.ConfigureTrajectory({ellipseA, ellipseB, ellipseCenterOffset, trajectoryM}, inputSensitivity);
     swordController.Initialize(config, *swordTemplate->Instantiate(*gameAreaRoot).Get<SwordView>());
     const glm::vec2 blade = swordController.Blade().Size();
@@ -181,7 +180,6 @@ void MusicSwordManager::OnUpdate() {
         blockSpawner.Advance(beatPlayer.MusicTime());
         gameState.totalBlocksSpawned = blockSpawner.BlocksSpawned();
     }
-    if (trail) trail->Follow(swordController, seconds);
     if (State() != GameState::Playing) return;
     gameState.elapsedTime = roundElapsedBase + static_cast<float>(beatPlayer.MusicTime());
     CheckGameEndConditions();

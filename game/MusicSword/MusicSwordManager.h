@@ -63,7 +63,7 @@ public:
     Event<const CollisionResult&> BlockHit;
     Event<> GameCompleted, GameFailed;
 
-    DESCRIBE(MusicSwordManager, Round, config, swordTemplate, stage, swordAnchor, gameAreaRoot, trail, blockTypes,
+    DESCRIBE(MusicSwordManager, Round, config, swordTemplate, stage, swordAnchor, gameAreaRoot, blockTypes,
              levelConfigReference, level, audioSource, reviveBonusSeconds, ellipseA, ellipseB, ellipseCenterOffset,
              trajectoryM, inputSensitivity)
 
@@ -96,7 +96,6 @@ private:
     TemplateRef swordTemplate;
     Ref<Node> stage;  // shown from a round's start until he is back at the start panel
     Ref<Node> swordAnchor, gameAreaRoot;
-    Ref<SwordTrail> trail;
     std::vector<MusicBlockTypeSO> blockTypes;
     AssetReference<MusicSwordLevelConfigSO> levelConfigReference;
     Ref<AudioSource> audioSource;  // none: one of its own node

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <glm/gtc/constants.hpp>
 
 #include "core/Application.h"
-#include "core/Changes.h"
 #include "core/Log.h"
 #include "device/Device.h"
 #include "ui/Interface.h"
@@ -23,13 +21,8 @@ Corners WorldCorners(const Node& node) {
 void SwordView::ShowHitEffect(float duration, int directionSign) {
     ShowAttack(true);
     if (attackEffectImage) attackEffectImage->SetScale({directionSign >= 0 ? 1 : -1, 1, 1});
-    const auto fade = [](SwordView& view, float share) {
-        if (!view.slash) return;
-        view.slash->SetAlpha(1 - share * share);
-        view.slash->node.SetAngle(22 - 34 * share);
-    };
     flash.Kill();
-    flash = Tween::FromTo(*this, fade, 0.0f, 1.0f, duration).OnCompleted(this, [this] { ShowAttack(false); });
+    flash = Tween::Wait(*this, duration).OnCompleted(this, [this] { ShowAttack(false); });
 }
 
 void SwordView::ShowAttack(bool attacks) {
@@ -135,60 +128,6 @@ std::optional<SwordController::Contact> SwordController::TryGetBeatContact(const
     return distance ? std::optional(Contact{*distance, targetX}) : std::nullopt;
 }
 
-// ---- The light
-
-// All poses lie on one arc, so a ribbon needs no history: it spans the poses between the sword and a point that lags.
-void SwordTrail::Follow(const SwordController& controller, float seconds) {
-    constexpr float CatchingUp = 5, Dimming = 6;  // a second
-    tailX = glm::mix(controller.CurrentX(), tailX, std::exp(-CatchingUp * seconds));
-    glow *= std::exp(-Dimming * seconds);
-    // Once it has caught up and gone dark it rests, and so does the screen.
-    if (std::abs(tailX - controller.CurrentX()) < 0.0005f) tailX = controller.CurrentX();
-    if (glow < 0.003f) glow = 0;
-    const glm::vec3 now(tailX, controller.CurrentX(), glow);
-    if (!Changes(shown, now)) return;
-    const glm::vec2 tip(0, controller.Blade().Area().max.y);
-    const auto spokeAt = [&](float x) { return Spoke{controller.PlaceAt(x, {0, 0}), controller.PlaceAt(x, tip)}; };
-    for (size_t i = 0; i <= Steps; ++i) {
-        const float share = static_cast<float>(i) / Steps;
-        line[i] = spokeAt(glm::mix(-0.12f, 1.12f, share));
-        ribbon[i] = spokeAt(glm::mix(tailX, controller.CurrentX(), share));
-    }
-    Rebuild();
-}
-
-void SwordTrail::Build(DrawMesh& mesh) {
-    struct Rail {
-        float along, alpha;  // of the way from hilt to tip
-    };
-    // `rails` says for each spoke, by its share of the fan, where the band is how bright.
-    const auto addBand = [&](const Fan& fan, const auto& rails) {
-        for (size_t i = 0; i <= Steps; ++i) {
-            const std::array<Rail, 4> across = rails(static_cast<float>(i) / Steps);
-            for (size_t rail = 0; rail < across.size(); ++rail) {
-                const auto here = static_cast<uint16_t>(mesh.vertices.size());
-                const glm::vec2 place = glm::mix(fan[i].hilt, fan[i].tip, across[rail].along);
-                mesh.vertices.push_back({{place, 0}, Color::From({1, 1, 1, across[rail].alpha})});
-                if (i == 0 || rail == 0) continue;
-                const auto beside = static_cast<uint16_t>(here - across.size());
-                mesh.AddTriangle(here, here - 1, beside);
-                mesh.AddTriangle(here - 1, beside - 1, beside);
-            }
-        }
-    };
-    addBand(line, [this](float share) {
-        const float alpha = (0.3f + 0.6f * glow) * std::min(1.0f, 4 * std::sin(share * glm::pi<float>()));
-        return std::array<Rail, 4>{
-            {{0.97f - 0.08f * glow, 0}, {0.99f, alpha}, {1.005f, alpha}, {1.015f + 0.03f * glow, 0}}};
-    });
-    if (shown.x == shown.y) return Show(0, mesh, nullptr);  // a ribbon without any width leaves stray pixels
-    addBand(ribbon, [](float share) {
-        return std::array<Rail, 4>{
-            {{0.85f - 0.75f * share, 0}, {0.86f, 0.75f * share}, {0.99f, std::sqrt(share)}, {1, 0}}};
-    });
-    Show(0, mesh, nullptr);
-}
-
-REGISTER(SwordView, SwordTrail)
+REGISTER(SwordView)
 
 }  // namespace MusicSword

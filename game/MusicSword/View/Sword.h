@@ -13,7 +13,7 @@ class SwordView : public Element {
 public:
     // Mirrored for a block on the left (`directionSign` below 0). It takes the place of a flash that still shows.
     void ShowHitEffect(float duration, int directionSign);
-    DESCRIBE(SwordView, Element, normalImage, attackEffectImage, slash)
+    DESCRIBE(SwordView, Element, normalImage, attackEffectImage)
 
 protected:
     void OnEnabled() override { ShowAttack(false); }
@@ -22,7 +22,6 @@ private:
     void ShowAttack(bool attacks);
 
     Ref<Node> normalImage, attackEffectImage;
-    Ref<Graphic> slash;  // the part of the flash that fades
     Tween flash;
 };
 
@@ -65,30 +64,6 @@ private:
     glm::vec3 baseLocalPosition{0};
     float currentX = 0.5f;
     std::optional<Drag> drag;
-};
-
-// Light around the sword, on a node that fills the sword's parent: the line on which the tip meets the blocks, which
-// flashes with every note, and a ribbon behind a swing.
-class SwordTrail : public Graphic {
-public:
-    void Follow(const SwordController& controller, float seconds);  // once a frame
-    void Flash() { glow = 1; }
-    DESCRIBE(SwordTrail, Graphic)
-
-protected:
-    void Build(DrawMesh& mesh) override;
-
-private:
-    static constexpr size_t Steps = 24;
-    struct Spoke {
-        glm::vec2 hilt, tip;
-    };
-    using Fan = std::array<Spoke, Steps + 1>;
-
-    Fan line{}, ribbon{};
-    float tailX = 0.5f;   // lags behind the sword
-    glm::vec3 shown{-1};  // tail, sword and glow as they were built
-    float glow = 0;
 };
 
 }  // namespace MusicSword
