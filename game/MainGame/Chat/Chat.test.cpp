@@ -1,5 +1,6 @@
 #include "GameStage/GameStage.h"
 #include "MainGame/Chat/DailyChatService.h"
+#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Core/Tables/DataManager.h"
 #include "MainGame/Friends/Friends.road.h"
 #include "ReZazerove/ServiceContainer.h"
@@ -137,6 +138,14 @@ TEST(FriendsQuiz, BeginsAnewAfterACloseAndSharesItsAnswersWithTheChat) {
     stage.Open("MainMessageWindow").Tap("雷天成").Run(1);
     EXPECT_EQ(Bubbles(stage), 3u);
     stage.Tap("btn_back").Tap("高远").See("Selection_1");
+}
+
+TEST(FriendsQuiz, ADoubleTapOnItsButtonAnswersNothing) {
+    GameStage stage;
+    stage.LogInAs(Returning).Open("DailyProblemWindow");
+    const Box button = ScreenBox(stage["btn_start"].node);
+    stage.Tap("btn_start").See("Selection_3");
+    EXPECT_TRUE(button.Intersection(ScreenBox(stage["Selection_3"].node)).Empty());
 }
 
 TEST(FriendsQuiz, AnAnswerThatArrivedIsNoFailureAndNoGainForAFullHeart) {
