@@ -119,7 +119,7 @@ private:
     std::vector<Canvas*> canvases;
     std::vector<Element*> order;
     uint64_t orderVersion = 0;
-    uint32_t walk = 0;
+    uint32_t walk = 1;  // 0 is that of an element which none has met
     bool walking = false;
     uint32_t fontVersion = 0;
 

@@ -11,6 +11,7 @@
 #include "ui/Layout.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/Image.h"
+#include "ui/widgets/Pieces.h"
 #include "uitesting/InterfaceStage.h"
 
 namespace {
@@ -211,6 +212,12 @@ TEST(Layout, CatchesUpWithATextThatChangedWhileItWasHidden) {
     row.node.SetActive(true);
     stage.Frame();
     EXPECT_NEAR(words.Size().x, 2 * before, 2);
+}
+
+TEST(Layout, GivesTheFirstScreenItsSizesToo) {
+    InterfaceStage stage;
+    stage.ShowText(R"(<Node anchor="fill"><WaitingSign name="clock" anchor="center"/></Node>)");
+    EXPECT_EQ(stage["clock"].node.Size().x, WaitingSign::PageSize);
 }
 
 TEST(Layout, SharesARowAndFollowsItsTexts) {
