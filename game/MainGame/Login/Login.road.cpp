@@ -25,14 +25,14 @@ ROAD("first-login") {
     player.Type("phone", Newcomer).Tap("login").See("AuthLoginWindow");
     player.Picture("waiting-for-approval");
     player.server.AnswerLogin(Newcomer, true);
-    player.Gone("AuthLoginWindow").See("greeting");
+    player.Gone("AuthLoginWindow").See("loading");
     player.Picture("greeted").Arrive();
 }
 
 ROAD("restart") {
     player.LogInAs(Returning).Kill();
     player.Restart();
-    player.See("greeting");
+    player.See("loading");
     player.Picture("back-again").Arrive();
     player.CheckEqual(player.server.Requests("/game/login"), 1, "approvals that were asked for");
 }
@@ -56,7 +56,7 @@ ROAD("unapproved") {
     player.See("AuthLoginWindow");
     player.Run(10);
     player.Check(player.Has("AuthLoginWindow"), "the game goes on waiting for an approval");
-    player.Check(!player.Has("greeting"), "nobody gets in without one");
+    player.Check(!player.Has("loading"), "nobody gets in without one");
 }
 
 ROAD("banned") {
@@ -64,7 +64,7 @@ ROAD("banned") {
     Submit(player, Banned);
     player.See("SelectionsWindow");
     player.Picture("banned").Run(2);
-    player.Check(!player.Has("greeting"), "a banned player stays outside");
+    player.Check(!player.Has("loading"), "a banned player stays outside");
 }
 
 // Every answer on the way takes its time: the boot screen and the login say that they wait, and get there.
@@ -75,7 +75,7 @@ ROAD("slow-server") {
     player.Picture("slow-start");
     Submit(player, Newcomer);
     player.Run(1);
-    player.Picture("slow-login").See("greeting");
+    player.Picture("slow-login").See("loading");
 }
 
 // The one road that draws all that moves, as a phone does.

@@ -354,7 +354,7 @@ TEST(Feedback, OpensAboveTheSettingsAndOnlyOnConfiguredHosts) {
 
 TEST(Feedback, LeadsToAPageThatKnowsThePlayer) {
     GameStage stage;
-    stage.LogInAs(Returning).Tap("settings").Tap("feedback").See("反馈暂未开放，敬请期待。");
+    stage.LogInAs(Returning).Tap("settings").Tap("feedback").See("反馈暂未开放。");
     auto& button = stage["btn_back"].node.Add<FeedbackButtonHandler>();
     const std::string page = fmt::format("/feedback/?account={}&id={}&language=zh-CN", Returning,
                                          UserDataService::Current().Profile()->PlayerId);
