@@ -54,18 +54,20 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(
         ListOf{"TrainSelectWindow", "/game/training/videos", "现在没有可以上的课"},
         ListOf{"ArchivesPanel", "/game/training/videos", "资料室里还没有片子"},
-        ListOf{"TrainDownlineWindow", "/game/friend/training/active", "没有空闲的下线"},
+        ListOf{"TrainDownlineWindow", "/game/friend/training/active", "等大家下课"},
         ListOf{"TrainDownlineScenePanel", "/game/friend/training/active", ""},
         ListOf{"SignInPanel", "/game/signin/status", "", {}, "SignInPanel/reward"},
         ListOf{"RankPanel", "/game/rank/list", "这里的位置，还在等它的主人"},
-        ListOf{"MainMessageWindow", "/game/friend/chat/topic", "还没有消息"},
-        ListOf{"MainMessageWindow", "/game/friend/friend_downlines", "还没有消息", {}, "conversations/message"},
-        ListOf{"BagPanel", "/item/get_inventory", "这里还空着"},
-        ListOf{"GiftPanel", "/item/get_inventory", "背包里没有礼物了"},
-        ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
+        ListOf{"MainMessageWindow", "/game/friend/chat/topic", "认识了朋友"},
+        ListOf{"MainMessageWindow", "/game/friend/friend_downlines", "认识了朋友", {}, "conversations/message"},
+        ListOf{"BagPanel", "/item/get_inventory", "去商店逛逛"},
+        ListOf{"GiftPanel", "/item/get_inventory", "去商店逛逛"}, ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
         ListOf{"AchievementPanel", "/game/achievement/list", "", {}, "btn_unfinished"},
         ListOf{"ShopPanel", "/shop/items", "店主还在上货"}, ListOf{"StagePanel", "/game/stage/progress", ""},
-        ListOf{"FriendsClientsWindow", "/game/friend/friend_downlines", "还没有顾客", {"friendsTab", "toggle_client"}},
+        ListOf{"FriendsClientsWindow",
+               "/game/friend/friend_downlines",
+               "就可以向他们推广",
+               {"friendsTab", "toggle_client"}},
         ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}},
         ListOf{"FashionListPanel", "/game/fashion/current", ""},
         ListOf{"GateOfOpportunityDraw", "/game/activity/list", "奖池未开放"},
@@ -80,10 +82,10 @@ TEST(EmptyLists, SayWhatToDoAboutIt) {
         player.mails.clear();
     });
     stage.LogInAs(Returning);
-    for (const auto& [screen, words] : {std::pair("GiftPanel", "背包里没有礼物了"),
-                                        {"BagPanel", "这里还空着"},
-                                        {"MainMessageWindow", "还没有消息"},
-                                        {"TrainDownlineWindow", "没有空闲的下线"}}) {
+    for (const auto& [screen, words] : {std::pair("GiftPanel", "去商店逛逛"),
+                                        {"BagPanel", "去商店逛逛"},
+                                        {"MainMessageWindow", "认识了朋友"},
+                                        {"TrainDownlineWindow", "等大家下课"}}) {
         stage.Open(screen).See(std::string(screen) + "/" + words);
         EXPECT_FALSE(stage.Has(std::string(screen) + "/waiting")) << screen;
         Panels::Close(screen);
