@@ -59,6 +59,8 @@ void BottoleView::SetBasePosition(glm::vec2 position) {
     const bool wasSelected = isSelected;
     StandStill();
     SetSelected(wasSelected);
+    motion.Kill();  // it has risen before
+    node.SetAnchoredPosition(RestingPlace());
 }
 
 void BottoleView::StandStill() {

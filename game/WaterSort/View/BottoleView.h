@@ -2,7 +2,6 @@
 #include "WaterSort/View/Effects.h"
 #include "WaterSort/View/Liquid.h"
 #include "WaterSort/WaterSortManager.h"
-#include "ui/Canvas.h"
 
 namespace WaterSort {
 
