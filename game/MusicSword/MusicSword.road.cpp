@@ -22,12 +22,12 @@ ROAD("music-sword") {
     GoToVenue(player, Gym);
     player.Picture("start");
     StartRound(player);
-    player.See("按住屏幕，左右滑动");
+    player.See("按住屏幕，左右滑动，用剑尖切开音符");
     player.Run(0.6);
     player.Picture("hint");
     Win(player, [&] {
         Cut(player, 6);
-        player.Check(!player.Has("按住屏幕，左右滑动"), "the hint goes once the sword has moved");
+        player.Check(!player.Has("按住屏幕，左右滑动，用剑尖切开音符"), "the hint goes once the sword has moved");
         PictureACut(player, 0, "note");
         CutToTheEnd(player);
     });
@@ -35,7 +35,7 @@ ROAD("music-sword") {
 
     NextLevel(player);
     Cut(player, 2);
-    player.Check(!player.Has("按住屏幕，左右滑动"), "no hint on the second level");
+    player.Check(!player.Has("按住屏幕，左右滑动，用剑尖切开音符"), "no hint on the second level");
     Pause(player);
     player.Picture("pause");
     Resume(player);
