@@ -1,9 +1,9 @@
 #include "FindNiuniu/View/CowBoardView.h"
 
 #include "FindNiuniu/FindNiuniuConfig.h"
+#include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Now.h"
-#include "motion/NodeTweens.h"
 #include "ui/Interface.h"
 #include "ui/Motion.h"
 

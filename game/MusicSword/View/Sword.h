@@ -38,8 +38,6 @@ public:
     float CurrentX() const { return currentX; }                  // 0 the right end of the arc, 1 the left
     float InputSensitivity() const { return inputSensitivity; }  // arcs for a drag across the screen
     Node& Blade() const { return swordView->node; }
-    // Where this point of the blade would be, in the space of the sword's parent.
-    glm::vec2 PlaceAt(float x, glm::vec2 onBlade) const;
     Corners GetPoseCorners(float x) const;  // in the world
     float TipX(float x) const;              // in the world
 
@@ -53,6 +51,8 @@ public:
 private:
     void FollowFinger();
     void UpdateSwordTransform();
+    // Where this point of the blade would be, in the space of the sword's parent.
+    glm::vec2 PlaceAt(float x, glm::vec2 onBlade) const;
 
     struct Drag {
         int finger;
