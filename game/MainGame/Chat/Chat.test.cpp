@@ -29,10 +29,7 @@ TEST(FriendsChat, AFailureBringsBackItsOwnQuestionOnly) {
     stage.server.Delay(ChatPath, 3s);
     stage.Tap("Selection_2").See("sending");
     EXPECT_FALSE(stage.Has("Selection_1"));
-    stage.Tap("btn_back").See("高远");
-    EXPECT_LT(stage.Middle("雷天成").y, stage.Middle("高远").y)
-        << "he has his answer, and moves no more when it arrives";
-    stage.Tap("高远");
+    stage.Tap("btn_back").Tap("高远");
     const std::string own = stage.See("Selection_1/txt_content").Text();
     stage.SeeToast("回答失败，请重试");
     EXPECT_EQ(stage["Selection_1/txt_content"].Text(), own);

@@ -137,17 +137,13 @@ void MainMessageWindow::RefreshFromStore() {
     FillSeasonList(*conversation);
 }
 
-// Open questions come first, without those whose answer is on its way: its arrival moves nobody under a finger. Whose
-// name the roster has yet to bring comes with it.
+// Open questions come first. Whose name the roster has yet to bring comes with it.
 void MainMessageWindow::FillTotalList() {
     FriendDataService& friends = FriendDataService::Current();
-    const CommandSlots& answers = DailyChatService::Current().answers;
     std::vector<const ConversationViewData*> conversations = DailyChatService::Current().GetConversations();
     if (friends.Where() != Arrival::There)
         std::erase_if(conversations, [](const ConversationViewData* one) { return !one->npcConfig; });
-    std::ranges::stable_partition(conversations, [&](const ConversationViewData* one) {
-        return one->HasOpenQuestion() && !answers.IsBusy(std::to_string(one->relationId));
-    });
+    std::ranges::stable_partition(conversations, &ConversationViewData::HasOpenQuestion);
     std::vector<int32_t> relationIds;
     for (const ConversationViewData* conversation : conversations) relationIds.push_back(conversation->relationId);
 
