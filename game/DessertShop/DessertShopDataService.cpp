@@ -6,7 +6,6 @@
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Profile/UserDataService.h"
-#include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Application.h"
 #include "core/Log.h"
