@@ -6,7 +6,6 @@
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Training/FilmPlayback.h"
 #include "MainGame/Training/FilmViews.h"
-#include "MainGame/Training/LessonCards.h"
 #include "MainGame/Training/TopicTitleFormatter.h"
 #include "MainGame/Training/TrainVideoCatalogService.h"
 #include "MainGame/Training/TrainVideoConfigService.h"

@@ -54,7 +54,6 @@ void SceneUnlockGuideController::GuideIfAnyWaits() {
 }
 
 Task SceneUnlockGuideController::GuideWhenReady() {
-    Panels::PreloadAsync(PanelType::ZonePanel);
     if (!ArePanelsReady())
         Log::Info("{}引导面板未就绪，待解锁场景保留在队列（{}s 内就绪即消费）", LogPrefix, PanelReadyWaitSeconds);
     if (!co_await Until(ArePanelsReady, PanelReadyWaitSeconds, Clock::Real))
