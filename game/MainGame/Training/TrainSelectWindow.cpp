@@ -14,8 +14,10 @@
 #include "MainGame/Training/TrainingParams.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
+#include "ReZazeroveUI/Widgets/DoubleTap.h"
 #include "core/Children.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
 #include "ui/widgets/Control.h"
 
@@ -60,6 +62,7 @@ private:
     ShownData shown;
     TaskHandle filling;
     int enterSerial = 0;
+    double lessonsShownAt = 0;  // in real time
 };
 
 void TrainSelectWindow::OnEnter() {
@@ -147,6 +150,7 @@ void TrainSelectWindow::OnTopicSelected(int32_t topicId) {
     if (catalog.GetVideos(topicId).empty()) return Toast("该主题下暂无视频");
     classWindow->SetActive(false);
     videoWindow->SetActive(true);
+    lessonsShownAt = Now(Clock::Real);
     filling.Stop();
     filling = Start(FillVideoList(topicId));
 }
@@ -189,6 +193,7 @@ void TrainSelectWindow::UpdateCounts() {
 // ---- Starting
 
 void TrainSelectWindow::OnVideoPicked(const TrainCatalogVideo& video) {
+    if (Now(Clock::Real) - lessonsShownAt < DoubleTapSeconds) return;  // a double tap on the topic chooses no lesson
     if (relation.FriendTrainingBindId > 0) {
         Log::Info("[TrainSelectWindow] 好友培训补绑选题：trainingId={}, relationId={}, topicId={}, videoId={}",
                   relation.FriendTrainingBindId, relation.RelationId, video.topicId, video.videoId);

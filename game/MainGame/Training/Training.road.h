@@ -20,7 +20,8 @@ inline bool Lies(const Player& player) {
 
 // In the choice of lessons. The first time, somebody explains.
 inline void ChooseLesson(Player& player, int topicId, int videoId) {
-    player.Tap(fmt::format("ClassItem_Topic{}", topicId)).Tap(fmt::format("TrainVideoSelectItem_{}", videoId));
+    player.Tap(fmt::format("ClassItem_Topic{}", topicId)).Run(0.5);
+    player.Tap(fmt::format("TrainVideoSelectItem_{}", videoId));
     player.Await("the training or a story",
                  [&] { return !player.Has("TrainSelectWindow") || player.Has("StoryDialogPanel"); });
     if (player.Has("StoryDialogPanel")) player.ReadStory();

@@ -523,7 +523,9 @@ TEST(DownlineTraining, ADoubleTapAndALostAnswerCostOneBook) {
     const int relationId = stage.Enrol(Downline, 5, 600);
     stage.server.Edit(Rich, [](auto&, auto& account) { account.trainings.clear(); });
     const int64_t books = stage.Owned("02202");
-    stage.Open(PanelType::TrainSelectWindow, PanelRelationParam{relationId}).Tap("ClassItem_Topic2");
+    stage.Open(PanelType::TrainSelectWindow, PanelRelationParam{relationId});
+    stage.Tap("ClassItem_Topic2").Tap("TrainVideoSelectItem_4").Run(1);
+    EXPECT_EQ(stage.server.Requests("/game/friend/train"), 0) << "the topic was tapped twice";
     stage.server.Delay("/game/friend/train", 1s);
     stage.server.Cut("/game/friend/train");
     stage.Tap("TrainVideoSelectItem_4").TapNow("TrainVideoSelectItem_5").SeeToast("培训开始").Gone("TrainSelectWindow");
@@ -538,7 +540,8 @@ TEST(DownlineTraining, ADeskAsksAgainWhileTheServerIsBehindAndAnOldTrainingChoos
     stage.Open(PanelType::TrainDownlineScenePanel).See("desks/雷天成");
     stage.server.Refuse("/game/friend/training/active", "", {.status = 503, .times = 2});
     stage.Await("the desk", [&] { return Seen(*stage["desks"].node.Children()[0]).Interactable(); });
-    stage.Tap("desks/看视频").Tap("ClassItem_Topic2").Tap("TrainVideoSelectItem_6").Gone("TrainSelectWindow");
+    stage.Tap("desks/看视频").Tap("ClassItem_Topic2").Run(0.5);
+    stage.Tap("TrainVideoSelectItem_6").Gone("TrainSelectWindow");
     EXPECT_EQ(stage.server.Requests("/game/friend/train"), 0);
     stage.server.LosePushes(false);
     WatchLesson(stage);
