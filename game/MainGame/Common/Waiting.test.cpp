@@ -68,7 +68,7 @@ INSTANTIATE_TEST_SUITE_P(
                "/game/friend/friend_downlines",
                "就可以向他们推广",
                {"friendsTab", "toggle_client"}},
-        ListOf{"TeamPanel", "/game/friend/friend_downlines", "这里还空着", {"teamTab"}},
+        ListOf{"TeamPanel", "/game/friend/friend_downlines", "加入团队的人", {"teamTab"}},
         ListOf{"FashionListPanel", "/game/fashion/current", ""},
         ListOf{"GateOfOpportunityDraw", "/game/activity/list", "奖池未开放"},
         ListOf{"GateOfOpportunityDraw", "/game/activity/status", "奖池未开放"}),
