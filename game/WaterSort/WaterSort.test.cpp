@@ -223,7 +223,6 @@ TEST_F(Counter, TheBottleInHandStaysThereWhenAnotherComes) {
     Start();
     stage.Tap(Bottle(Solution(stage).front().SourceBottleIndex).node).Run(0.5);
     UseItem(stage, "增加酒瓶");
-    stage.Run(0.5);
     const BottoleView& held = Bottle(Manager().SelectedBottleIndex());
     EXPECT_GT(held.node.Layout().position.y, held.BasePosition().y + 50);
 }
