@@ -101,6 +101,7 @@ public:
     void FindHome() {
         for (int step = 0; step < StepsHome; ++step) {
             if (IsHome() && !player.RunUntil([this] { return !IsHome(); }, 3)) return;
+            if (player.Has("start/message")) player.Restart();  // a start without a network has stopped for good
             if (!LogsIn()) StepHomewards();
         }
         throw std::runtime_error(Format("outing {0} finds no way home from {1}", outing, Scene()));
