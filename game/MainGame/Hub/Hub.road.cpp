@@ -63,8 +63,6 @@ ROAD("town-doors") {
                  {"mail", "MailWindow"},
                  {"message", "MainMessageWindow", "btn_close"},
                  {"settings", "SettingPanel"},
-                 {"daily", "DailyTaskWindow", "btn_back"},
-                 {"purse/coins", "ItemGetWaysWindow", "btn_back"},
                  {"shop", "ShopPanel", "btn_back"},
                  {"stage", "StageMapPanel"},
                  {"archives", "ArchivesPanel", "Button Back"},

@@ -40,7 +40,6 @@ constexpr const char* Corners[] = {"friendsTab",
                                    "signin",
                                    "achievement",
                                    "TownPanel/rank",
-                                   "daily",
                                    "TownPanel/archives",
                                    "energy",
                                    "life"};
