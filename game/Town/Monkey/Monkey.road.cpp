@@ -27,22 +27,14 @@ namespace {
 constexpr int StepsOfAnOuting = 60, StepsOfANewPlayer = 200, StepsHome = 800;
 constexpr const char* Accounts[] = {Rich, Rich, Returning, Returning, Apprentice};
 constexpr const char* NewPlayers[] = {Newcomer, Beginner, Apprentice};
-constexpr const char* Corners[] = {"friendsTab",
-                                   "TownPanel/shop",
-                                   "teamTab",
-                                   "mail",
-                                   "trainTab",
-                                   "bag",
-                                   "gate",
-                                   "me",
-                                   "message",
-                                   "TownPanel/stage",
-                                   "signin",
-                                   "achievement",
-                                   "TownPanel/rank",
-                                   "TownPanel/archives",
-                                   "energy",
-                                   "life"};
+constexpr const char* Corners[] = {"friendsTab",     "TownPanel/shop",
+                                   "teamTab",        "mail",
+                                   "trainTab",       "bag",
+                                   "gate",           "me",
+                                   "message",        "TownPanel/stage",
+                                   "signin",         "achievement",
+                                   "TownPanel/rank", "TownPanel/archives",
+                                   "energy",         "life"};
 constexpr const char* Languages[] = {"zh-CN", "zh-HK", "en-US"};
 constexpr glm::ivec2 Screens[] = {{1080, 1920}, {1080, 2400}, {768, 1024}, {540, 960}};
 constexpr const char* Words[] = {"",      "1", "-7", "99999999999999999999", "小镇", "<b>{0}</color>", "' OR 1=1 --",
