@@ -16,7 +16,7 @@ protected:
         EventCenter::Add<float>(PianoEvents::CountDownChanged, {this, &PianoTilesHUDPanel::OnCountDownChanged});
         EventCenter::Add(PianoEvents::GameOver, {this, &BasePanel::ClosePage});
         if (!manager) return;  // no bandstand around it
-        manager->OnGameStart.Add({this, [this] { RefreshScore(0); }});
+        manager->OnGameStart.Add({this, [this] { OnScoreChanged(0); }});
         Application::Current().suspended.Add({this, &PianoTilesHUDPanel::OnPause});
     }
     // Neither a question over the board nor a call may cost him the game.
@@ -28,8 +28,7 @@ protected:
     }
 
 private:
-    void RefreshScore(int score) { txtScore->SetText(std::to_string(score)); }
-    void OnScoreChanged(const int& score) { RefreshScore(score); }
+    void OnScoreChanged(const int& score) { txtScore->SetText(std::to_string(score)); }
     void OnCountDownChanged(const float& value) {
         if (Changes(shownValue, value)) txtCountDown->SetText(FormatNumber(value, "F3"));
     }

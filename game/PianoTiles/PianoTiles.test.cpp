@@ -1,7 +1,6 @@
 #include "PianoTiles/PianoTiles.road.h"
 
 #include "GameStage/GameStage.h"
-#include "storage/Files.h"
 
 namespace PianoTiles {
 namespace {
@@ -31,20 +30,6 @@ TEST(PianoRows, AlwaysHaveSomethingToPlayAndOneLongTileAtATime) {
         }
         EXPECT_EQ(lengths, mode == GameMode::Classic ? std::set({1}) : std::set({1, 2, 3, 4}));
         EXPECT_EQ(most, mode == GameMode::Classic ? 1u : 2u);
-    }
-}
-
-TEST(PianoTunes, AreWholeBarsWithinReachOfTheirSounds) {
-    Application application;
-    const auto steps = Tune{.notes = "Bb2+F#5 | A4"}.Steps();
-    ASSERT_EQ(steps.size(), 2u);
-    EXPECT_EQ(std::tuple(steps[0].bass, steps[0].note, steps[1].bass, steps[1].note),
-              std::tuple(-2, 6, std::nullopt, -3));
-    EXPECT_THROW(Tune{.notes = "H4"}.Steps(), std::invalid_argument);
-    for (const Tune& tune : ReadData<TuneBook>(*Files("content").Read("data/PianoTiles/Tunes.xml"), "Tunes").tunes) {
-        EXPECT_EQ(tune.Steps().size() % 24, 0u) << tune.notes;
-        for (const Tune::Step& step : tune.Steps())
-            EXPECT_LE(std::max(std::abs(step.note), std::abs(step.bass.value_or(0))), 16) << tune.notes;
     }
 }
 

@@ -1,44 +1,10 @@
 #include "PianoTiles/PianoTilesManager.h"
 
-#include <cmath>
-
+#include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "core/Now.h"
 
 namespace PianoTiles {
-
-// ---- Tunes
-
-static void PlayNote(const std::string& sound, int semitones) {
-    PlaySound(sound, 1, std::exp2(static_cast<float>(semitones) / 12));
-}
-
-void TunePlayer::Begin() {
-    musicPause.Begin();
-    TurnPage();
-}
-
-void TunePlayer::End() {
-    musicPause.End();
-}
-
-void TunePlayer::TurnPage() {
-    const auto all = book.Get();
-    if (!all || all->tunes.empty()) return;
-    steps = all->tunes[tunesBegun++ % all->tunes.size()].Steps();
-    nextStep = 0;
-}
-
-void TunePlayer::PlayStep(const std::string& sound) {
-    if (nextStep == steps.size()) TurnPage();
-    const Tune::Step step = steps.empty() ? Tune::Step() : steps[nextStep++];
-    PlayNote(sound, lastNote = step.note);
-    if (step.bass) PlayNote("piano_bass", *step.bass);
-}
-
-void TunePlayer::PlayHeld(const std::string& sound) {
-    PlayNote(sound, heldNote);
-}
 
 // ---- A game's life
 
@@ -59,7 +25,6 @@ void PianoTilesManager::StartGame(GameMode wanted) {
     disappearLineY = GetDisappearLineLocalY();
     EnsureRowBuffer();
     SetPlaying(true);
-    tunes->Begin();
     OnGameStart();
     EventCenter::Trigger(MyEventType::GameStart);
 }
@@ -109,7 +74,6 @@ void PianoTilesManager::TriggerGameOver() {
     SetPlaying(false);
     StopTasks();
     glide.Kill();
-    tunes->End();
     const GameResult result{mode, score, elapsedTime};
     OnGameOver(result);
     EventCenter::Trigger(PianoEvents::GameOver);
@@ -126,10 +90,9 @@ void PianoTilesManager::HandleTileDown(TileRow& row, Tile& tile) {
 
     AddScore();
     if (tile.Data().kind == TileKind::LongBlack) {
-        tunes->PlayStep("piano_long_start");
-        tunes->HoldStep();
+        PlaySound("piano_long_start");
     } else {
-        tunes->PlayStep("piano_hit");
+        PlaySound("piano_hit");
         tile.PlayFadeOut(0.2f);
     }
     if (mode == GameMode::Classic && pendingAdvances++ == 0) Start(Advance());
@@ -142,10 +105,10 @@ TileRow* PianoTilesManager::GetBottomMostUnhitRow() const {
     return nullptr;
 }
 
-void PianoTilesManager::HandleLongSegmentScore(TileRow&, Tile&) {
+void PianoTilesManager::HandleLongSegmentScore() {
     if (!isPlaying) return;
     AddScore();
-    tunes->PlayHeld("piano_long_tick");
+    PlaySound("piano_long_tick");
 }
 
 // After a fault it stays as it is: it may be the one that blinks.
@@ -216,6 +179,6 @@ void PianoTilesManager::ReturnRow(Ref<TileRow> row) {
     rowPool.push_back(row);
 }
 
-REGISTER(TunePlayer, PianoTilesManager)
+REGISTER(PianoTilesManager)
 
 }  // namespace PianoTiles

@@ -1,7 +1,6 @@
 #pragma once
 #include "PianoTiles/View/TileRow.h"
 #include "ReZazerove/ConfigRegistry.h"
-#include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/reflection/Template.h"
 #include "ui/Canvas.h"
 
@@ -13,30 +12,6 @@ inline constexpr const char* ScoreChanged = "PianoTilesScoreChanged";  // int
 inline constexpr const char* CountDownChanged = "CountDownChanged";    // float: seconds left, or rows a second
 inline constexpr const char* GameOver = "PianoTilesGameOver";
 }  // namespace PianoEvents
-
-// Plays the next step of a tune for each tile, and the next tune for each game. The scene's music rests meanwhile.
-class TunePlayer : public Component {
-public:
-    void Begin();
-    void End();
-    void PlayStep(const std::string& sound);
-    void HoldStep() { heldNote = lastNote; }
-    void PlayHeld(const std::string& sound);
-
-    DESCRIBE(TunePlayer, Component, book)
-
-protected:
-    void OnDisabled() override { End(); }
-
-private:
-    void TurnPage();
-
-    ConfigLink<TuneBook> book;
-    std::vector<Tune::Step> steps;
-    size_t tunesBegun = 0, nextStep = 0;
-    int lastNote = 0, heldNote = 0;
-    MusicPause musicPause;
-};
 
 // Runs any number of games, one after another: judges the taps, moves the rows, keeps score and time.
 class PianoTilesManager : public Component {
@@ -52,8 +27,7 @@ public:
     const PianoTilesConfigSO& Config() const { return settings; }
     float GetDisappearLineLocalY() const;
 
-    DESCRIBE(PianoTilesManager, Component, config, tileContainer, rowTemplate, disappearLine, tunes,
-             classicAdvanceDuration)
+    DESCRIBE(PianoTilesManager, Component, config, tileContainer, rowTemplate, disappearLine, classicAdvanceDuration)
 
 protected:
     void OnFirstFrame() override;
@@ -61,7 +35,7 @@ protected:
 
 private:
     void HandleTileDown(TileRow& row, Tile& tile);
-    void HandleLongSegmentScore(TileRow& row, Tile& tile);
+    void HandleLongSegmentScore();
     void HandleLongReleased(TileRow&, Tile& tile);
     void HandleMissed(TileRow& row);
     TileRow* GetBottomMostUnhitRow() const;
@@ -85,7 +59,6 @@ private:
     Ref<CanvasGroup> tileContainer;  // heights count from its lower edge
     TemplateRef rowTemplate;
     Ref<Node> disappearLine;
-    Ref<TunePlayer> tunes;
     float classicAdvanceDuration = 0.15f;
 
     PianoTilesConfigSO settings;

@@ -58,21 +58,4 @@ private:
     int32_t lineCounter = 0;
 };
 
-// What the tiles play, one step each. "C3+E5 G5": a step may have a bass note before its own.
-struct Tune {
-    struct Step {
-        int note = 0;             // semitones above C5
-        std::optional<int> bass;  // above C3
-    };
-    std::string notes;
-
-    std::vector<Step> Steps() const;  // throws std::invalid_argument at what is no note
-    DESCRIBE(Tune, Record, notes)
-};
-
-struct TuneBook {
-    std::vector<Tune> tunes;
-    DESCRIBE(TuneBook, Record, tunes)
-};
-
 }  // namespace PianoTiles

@@ -115,11 +115,10 @@ bool TileRow::IsReturned() const {
 }
 
 void TileRow::CheckLongSegmentScore() {
-    Tile& tile = *tiles[hold->column];
     const int32_t rowsHeld = static_cast<int32_t>((hold->clickY - Y()) / rowHeight) + 1;
-    while (hold->scored < std::min(rowsHeld, tile.Data().totalLength)) {
+    while (hold->scored < std::min(rowsHeld, tiles[hold->column]->Data().totalLength)) {
         ++hold->scored;
-        OnLongSegmentScore(*this, tile);
+        OnLongSegmentScore();
     }
 }
 

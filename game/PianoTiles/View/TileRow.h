@@ -49,7 +49,8 @@ private:
 class TileRow : public Component {
 public:
     static constexpr bool HasRectangle = true;
-    Event<TileRow&, Tile&> OnTileDown, OnLongSegmentScore, OnLongReleased;
+    Event<TileRow&, Tile&> OnTileDown, OnLongReleased;
+    Event<> OnLongSegmentScore;
     Event<TileRow&> OnMissed;
 
     void Setup(const RowData& data, float y, float rowHeight, float disappearLineY);

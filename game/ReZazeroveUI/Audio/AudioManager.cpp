@@ -193,11 +193,10 @@ const AudioEntryData* AudioManager::FindSFX(const std::string& soundName) const 
     return entry || !catalog ? entry : FindEntry(catalog->sfx, soundName);
 }
 
-Voice AudioManager::Play(const AudioEntryData& entry, float volume, float spatialBlend, glm::vec3 position,
-                         float pitchScale) {
+Voice AudioManager::Play(const AudioEntryData& entry, float volume, float spatialBlend, glm::vec3 position) {
     std::erase_if(effects, [](const Playing& playing) { return !playing.voice.Alive(); });
     const Voice voice = Sound().Play(entry.clip, {.volume = glm::clamp(volume, 0.0f, 1.0f),
-                                                  .pitch = std::max(entry.pitch * pitchScale, 0.01f),
+                                                  .pitch = std::max(entry.pitch, 0.01f),
                                                   .loop = entry.loop,
                                                   .spatialBlend = glm::clamp(spatialBlend, 0.0f, 1.0f),
                                                   .position = position});
@@ -205,8 +204,7 @@ Voice AudioManager::Play(const AudioEntryData& entry, float volume, float spatia
     return voice;
 }
 
-AudioPlaybackHandle AudioManager::PlaySFX(const std::string& soundName, glm::vec3 position, float volumeScale,
-                                          float pitchScale) {
+AudioPlaybackHandle AudioManager::PlaySFX(const std::string& soundName, glm::vec3 position, float volumeScale) {
     if (sfxMute) return {};
     const AudioEntryData* entry = FindSFX(soundName);
     if (!entry)
@@ -216,7 +214,7 @@ AudioPlaybackHandle AudioManager::PlaySFX(const std::string& soundName, glm::vec
         return Log::Warning(AUDIO "音效 '{}' 未配置 clip，已跳过（不占用池）", soundName), AudioPlaybackHandle();
     return AudioPlaybackHandle(Play(*entry,
                                     std::max(volumeScale, 0.0f) * glm::clamp(entry->volume * sfxVolume, 0.0f, 1.0f),
-                                    entry->spatialBlend, position, pitchScale));
+                                    entry->spatialBlend, position));
 }
 
 void AudioManager::PlayUI(const std::string& soundName) {

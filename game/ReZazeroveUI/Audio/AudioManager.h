@@ -55,8 +55,7 @@ public:
     void ReleaseBGMPause(int token);
 
     // ---- Effects: the bank in force, then the catalog
-    AudioPlaybackHandle PlaySFX(const std::string& soundName, glm::vec3 position = glm::vec3(0), float volumeScale = 1,
-                                float pitchScale = 1);
+    AudioPlaybackHandle PlaySFX(const std::string& soundName, glm::vec3 position = glm::vec3(0), float volumeScale = 1);
     void PlayUI(const std::string& soundName);
     void StopSFX(const std::string& soundName);
 
@@ -102,7 +101,7 @@ private:
     void Start(const BgmSnapshot& wanted);
     float MusicVolume() const { return track.volume * musicVolume; }
     const AudioEntryData* FindSFX(const std::string& soundName) const;
-    Voice Play(const AudioEntryData& entry, float volume, float spatialBlend, glm::vec3 position, float pitchScale = 1);
+    Voice Play(const AudioEntryData& entry, float volume, float spatialBlend, glm::vec3 position);
 
     Catalog catalog;
     Bank baseSceneBank;

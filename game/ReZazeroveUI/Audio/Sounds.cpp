@@ -4,9 +4,9 @@
 
 namespace ReZazerove {
 
-AudioPlaybackHandle PlaySound(const std::string& id, float volumeScale, float pitchScale) {
+AudioPlaybackHandle PlaySound(const std::string& id, float volumeScale) {
     AudioManager* audio = AudioManager::Instance();
-    return audio ? audio->PlaySFX(id, glm::vec3(0), volumeScale, pitchScale) : AudioPlaybackHandle();
+    return audio ? audio->PlaySFX(id, glm::vec3(0), volumeScale) : AudioPlaybackHandle();
 }
 
 void PlayUISound(const std::string& id) {

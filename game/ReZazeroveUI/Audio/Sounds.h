@@ -7,7 +7,7 @@
 namespace ReZazerove {
 
 // An effect of the scene's bank, or of the whole game.
-AudioPlaybackHandle PlaySound(const std::string& id, float volumeScale = 1, float pitchScale = 1);
+AudioPlaybackHandle PlaySound(const std::string& id, float volumeScale = 1);
 // At the volume of the interface.
 void PlayUISound(const std::string& id);
 void PlaySceneMusic();
