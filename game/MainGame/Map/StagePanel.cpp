@@ -16,7 +16,6 @@
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
-#include "ui/Motion.h"
 
 namespace MainGame {
 
@@ -169,8 +168,7 @@ void StagePanel::ScrollToLastElement() {
     const float view = scrollView->node.Size().y, spare = hall.Size().y - view;
     if (elements.empty() || spare <= 0) return;
     const float height = BoxIn(hall, elements.back()->node).Centre().y - hall.Area().min.y;
-    Tweens::Current().Kill(*scrollView);
-    ScrollTo(*scrollView, {0, glm::clamp((height - view / 2) / spare, 0.0f, 1.0f)}, 0.3f);
+    scrollView->SetVertical(glm::clamp((height - view / 2) / spare, 0.0f, 1.0f));
 }
 
 // The loader answers only the latest request of each kind.
