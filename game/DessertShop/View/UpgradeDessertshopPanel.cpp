@@ -46,8 +46,7 @@ public:
 
     Ref<Button> button;
 
-    DESCRIBE(RewardCell, Component, button, lockedNode, unlockedNode, txtUnlockNode, lockedIcon, unlockedIcon,
-             conditionText)
+    DESCRIBE(RewardCell, Component, button, lockedNode, unlockedNode, lockedIcon, unlockedIcon, conditionText)
 
     void SetIcon(const std::string& locked, const std::string& unlocked) {
         SetPicture(*lockedIcon, locked);
@@ -59,13 +58,12 @@ protected:
         const TrackReward reward = row ? *row : TrackReward();
         lockedNode->SetActive(!reward.unlocked);
         unlockedNode->SetActive(reward.unlocked);
-        txtUnlockNode->SetActive(reward.IsClaimable());
         button->SetInteractable(reward.IsClaimable());
         WaitsFor(*button, DessertShopDataService::Current().growth,
                  DessertShopDataService::RewardKey(category, reward.level), Alike::WaitToo);
     }
 
-    Ref<Node> lockedNode, unlockedNode, txtUnlockNode;
+    Ref<Node> lockedNode, unlockedNode;
     Ref<Image> lockedIcon, unlockedIcon;
     Ref<Label> conditionText;
 };
@@ -90,14 +88,16 @@ public:
     void Show(const ManagementStatusModel& status, int32_t shopLevel) {
         const ManagementBasicReward* reward = status.RewardOfProduct(productCode);
         SetState(ClaimRewardRequest::Basic, reward);
+        txtUnlockNode->SetActive(reward && reward->IsClaimable());
         conditionText->SetText(
             productLevel < 1 ? "" : Fill(GetText("甜品店店铺等级到达{{level}}级"), {{"level", productLevel}}));
         progressText->SetText(productLevel < 1 ? "" : Format("{0}/{1}", shopLevel, productLevel));
     }
 
-    DESCRIBE(DessertBaseViewGrid, RewardCell, productNameText, progressText)
+    DESCRIBE(DessertBaseViewGrid, RewardCell, txtUnlockNode, productNameText, progressText)
 
 private:
+    Ref<Node> txtUnlockNode;
     Ref<Label> productNameText, progressText;
     std::string productCode;
     int32_t productLevel = 1;
