@@ -687,7 +687,10 @@ TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {
     OpenShop stage(R"({"shop":{"expansion":2}})");
     stage.server.Delay(Api::EndpointStatus, 20s, 9);
     stage.Tap("btn_openUpgradePanel").Tap("toggle_extension");
-    for (const char* row : {"ExtensionGrid_1/claim", "ExtensionGrid_2/claim"}) stage.Tap(row).Gone(row, 2);
+    for (const int row : {1, 2}) {
+        const auto isClaimed = [&] { return DessertShopDataCache::Current().Status().RewardOfExpansion(row)->claimed; };
+        stage.Tap(Format("ExtensionGrid_{0}/claim", row)).Await("it is claimed", isClaimed, 2);
+    }
     stage.Tap("toggle_base").Tap("Grid_05/claim").Tap("BaseUnlockTipPanel/go").See("cooker5", 2);
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "操作进行中"), 0);
 }
