@@ -272,6 +272,10 @@ private:
     }
 
     void Dispatch() {
+        Show("team");
+        player.Tap("TeamPanel/高远").See("MyTeamPanel");
+        Attend();
+        player.Tap("btn_dispatch");
         TeamSteps::SendAway(player);
         player.Skip(3h);
         Attend();

@@ -257,10 +257,6 @@ std::optional<std::string> MyTeamPanel::TryGetAcquisitionActionAnchorId(int64_t 
     return GuideItemAnchorUtility::TryGetRegisteredAnchorId(GetGiftButtonTransform());
 }
 
-std::optional<std::string> MyTeamPanel::TryGetDispatchActionAnchorId() const {
-    return GuideItemAnchorUtility::TryGetRegisteredAnchorId(whereabouts->Action());
-}
-
 REGISTER(MyTeamPanelCharacterDisplay, MyTeamPanel)
 
 }  // namespace MainGame

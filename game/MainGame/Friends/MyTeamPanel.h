@@ -39,7 +39,6 @@ public:
     bool HasStoryBeforeGifts() const;  // one that waits to be read: until then no gift is taken
     // What to press next for this relation, or for the one that is shown when it is 0.
     std::optional<std::string> TryGetAcquisitionActionAnchorId(int64_t relationId) const;
-    std::optional<std::string> TryGetDispatchActionAnchorId() const;  // calling him home, or else sending him out
 
     DESCRIBE(MyTeamPanel, BasePanel, characterDisplay, sceneSlot, stage, text_affection, text_affectionLabel,
              img_affectionProgress, text_team, text_influenceNum, text_iqNum, text_eqNum, text_aqNum, giftButton,

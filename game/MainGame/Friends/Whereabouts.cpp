@@ -82,11 +82,6 @@ Task Whereabouts::DoClaim() {
     claimed();
 }
 
-Node* Whereabouts::Action() const {
-    if (btn_claim->node.Active()) return &btn_claim->node;
-    return activeDispatchId.empty() ? &btnDispatch->node : nullptr;
-}
-
 REGISTER(Whereabouts)
 
 }  // namespace MainGame

@@ -17,7 +17,6 @@ public:
     void Show();
     Event<> claimed;
 
-    Node* Action() const;  // calling home or sending out; none while he is away
     DESCRIBE(Whereabouts, Component, statusObject, btnDispatch, btn_claim, OnClaimClicked)
 
 protected:

@@ -1,7 +1,6 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/NodeSearch.h"
-#include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/Toolkit.test.h"
 #include "MainGame/Equipment/EquipDataService.h"
 #include "MainGame/Friends/ChoiceDownlineAreaWindow.h"
@@ -812,22 +811,6 @@ TEST(TeamGuide, EndsWhereTheGiftsOpen) {
     EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
     stage.Tap("GiftPanel/close").Gone("GiftPanel").Run(2);
     EXPECT_EQ(PointedAt(), "");
-}
-
-TEST(TeamGuide, SendsNobodyOutWhoIsAway) {
-    for (const bool isAway : {false, true}) {
-        Career stage;
-        stage.SetMainTask(Rich, 24);
-        stage.LogInAs(Rich);
-        const int32_t id = FriendDataCache::Current().TryGetByFriendCode("zsf")->relationId;
-        stage.Open("DispatchWindow", PanelRelationParam{id});
-        if (isAway) stage.Tap("btn_go").See("txt_time");
-        stage.Tap("DispatchWindow/close").Gone("DispatchWindow").Tap("townTab");
-        stage.Tap("mainTask/前往");
-        const Names way = stage.FollowHand();
-        ASSERT_FALSE(way.empty());
-        EXPECT_EQ(way.back() == stage.Card("team.member_", "zsf"), isAway) << way.back();
-    }
 }
 
 // Another device has made a customer of him meanwhile.

@@ -413,7 +413,6 @@ std::optional<std::string> TeamGuideController::ResolveReadyActionAnchor() const
     const auto* detail = Panels::Get<MyTeamPanel>(PanelType::MyTeamPanel);
     const std::optional<int32_t> wanted = WantedRelationId();
     if (!detail || !wanted) return std::nullopt;
-    if (activeGuidanceId == DispatchGuidanceId) return detail->TryGetDispatchActionAnchorId();
     if (*wanted > 0) return detail->TryGetAcquisitionActionAnchorId(*wanted);
     const auto gift = GuideItemAnchorUtility::TryGetRegisteredAnchorId(detail->GetGiftButtonTransform());
     return gift == GiftButtonAnchor ? gift : std::nullopt;

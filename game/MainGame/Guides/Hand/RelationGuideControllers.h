@@ -70,8 +70,7 @@ class TeamGuideController : public Component {
 public:
     static constexpr double PANEL_WAIT_TIMEOUT = 10;
     static constexpr std::string_view CustomerMadeGuidanceId = "evt.customer.made",
-                                      CustomerTrustGuidanceId = "evt.metric.customer_trust",
-                                      DispatchGuidanceId = "evt.dispatch.claimed";
+                                      CustomerTrustGuidanceId = "evt.metric.customer_trust";
     DESCRIBE(TeamGuideController, Component, navigateTasks, operateTask)
 
 protected:
