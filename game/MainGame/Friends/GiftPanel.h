@@ -38,7 +38,6 @@ public:
              minusButton, quantitySlider, quantityText, sendButton, checking, OnSendClicked)
 
     static std::vector<InventoryItemModel> GiftsInBag();
-    const std::string& ChosenGift() const { return selectedItemCode; }  // its code; none while they load
 
 protected:
     void OnStart() override;

@@ -510,25 +510,6 @@ TEST(GuideChains, NobodyCanLeaveThePageThatTheNextStepIsAbout) {
     EXPECT_TRUE(GuideChainController::IsChainCompleted("装备时装引导"));
 }
 
-// What lies there chosen already needs no tap, however late it comes.
-TEST(GuideChains, TheCandleIsChosenByHandOnlyAmongOtherGifts) {
-    const std::string choose = "蜡烛/赠送/选择蜡烛", give = "蜡烛/赠送/送出";
-    for (const bool isAlone : {true, false})
-        for (const bool isLate : {false, true}) {
-            SCOPED_TRACE(testing::Message() << isAlone << isLate);
-            Career stage;
-            stage.Arrange(Apprentice, [](auto&, Account& account) { account.bag.clear(); });
-            stage.ReachTheCandle();
-            if (!isAlone) stage.server.Change(Apprentice, R"({"bag":{"02101":1}})");
-            stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
-            if (isLate) stage.server.Delay("*", 3s, 1000);
-            const Names asked = stage.Attend();
-            EXPECT_EQ(std::ranges::count(asked, choose), isAlone ? 0 : 1);
-            EXPECT_EQ(std::ranges::count(asked, give), 1);
-            EXPECT_EQ(stage.Owned("02122"), 0);
-        }
-}
-
 // Between her café and the hand in the dark town neither her page nor a bright town flashes up.
 TEST(GuideChains, WhoGivesTheKeyIsNotSeenAgainAndTheTownComesDark) {
     const std::string thanks = "甜品店活动赠送蜡烛后";

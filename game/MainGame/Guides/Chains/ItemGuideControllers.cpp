@@ -5,15 +5,12 @@
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Friends/FriendDataService.h"
-#include "MainGame/Friends/GiftPanel.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Mail/MailService.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Story/Playback/StoryPreviewSession.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazerove/Contracts/IStoryModule.h"
-#include "ReZazerove/Guidance/GuideModule.h"
-#include "ReZazerove/ServiceContainer.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
@@ -27,7 +24,7 @@ namespace {
 using Candle = CandleGuideChainController;
 using Capsule = CapsuleGuideChainController;
 
-constexpr const char *CandlesLetter = "first_meeting", *GiftFlowId = "蜡烛/赠送", *ChooseTapId = "选择蜡烛";
+constexpr const char* CandlesLetter = "first_meeting";
 constexpr std::string_view WillTryAgain = "，本链不播放（后续评估仍会重试）";
 
 bool Holds(std::string_view itemCode) {
@@ -73,7 +70,6 @@ void Candle::Subscribe() {
     FriendDataCache::Current().CacheUpdated.Add({this, &Candle::OnFriendDataChanged});
     SignalBus::Subscribe(this, &Candle::OnStoryProgressFact);
     SignalBus::Subscribe(this, &Candle::OnStoryEnded);
-    SignalBus::Subscribe(this, &Candle::OnTapAsked);
     orchestrator->StepEnded.Add({this, &Candle::OnStepEnded});
     Log::Info("{}控制器就绪（主场景），发起首次评估；当前快照 {}", LogPrefix, DescribeGateState());
 }
@@ -106,19 +102,6 @@ void Candle::OnStoryEnded(const StoryEndedSignal& signal) {
         return Log::Info("{}评估跳过：GM 剧情预览会话中（StoryEnded storyId={}）", LogPrefix, signal.StoryId);
     Log::Info("{}评估入口：剧情结束（StoryEnded storyId={}）", LogPrefix, signal.StoryId);
     Evaluate("StoryEnded(" + signal.StoryId + ")");
-}
-
-void Candle::OnTapAsked(const GuideStepEnteredSignal& tap) {
-    if (tap.FlowId == GiftFlowId && tap.StepId == ChooseTapId) Start(PassOverChosenCandle());
-}
-
-// It is found as soon as it lies there, and the first of the gifts is chosen right after that.
-Task Candle::PassOverChosenCandle() {
-    co_await NextFrame();
-    const auto* gifts = Panels::Get<GiftPanel>(PanelType::GiftPanel);
-    auto* guide = ServiceContainer::Find<IGuideModule>();
-    const bool isAsked = guide && guide->CurrentFlowId() == GiftFlowId && guide->CurrentStepId() == ChooseTapId;
-    if (isAsked && gifts && gifts->ChosenGift() == CandleItemCode) guide->AdvanceStep();
 }
 
 // She does not thank him for a candle that is still in his bag.

@@ -5,7 +5,6 @@
 
 // The two controllers that follow an item through the mail box and the bag.
 namespace ReZazerove {
-struct GuideStepEnteredSignal;
 struct StoryEndedSignal;
 struct StoryProgressFact;
 }  // namespace ReZazerove
@@ -33,8 +32,6 @@ private:
     void OnBagCacheChanged();
     void OnFriendDataChanged();
     void OnStoryProgressFact(const StoryProgressFact& fact);
-    void OnTapAsked(const GuideStepEnteredSignal& tap);
-    Task PassOverChosenCandle();
     void OnStepEnded(const OnboardingChainSO& chain, const OnboardingStep& step, bool& isUndone);
     void OnStoryEnded(const StoryEndedSignal& signal);
     void OnChainCompleted(const std::string& chainId, std::optional<Report>) override;
