@@ -64,7 +64,7 @@ void ChoiceDownlineAreaWindow::OnEnter() {
     DecideForcedZone();
 
     confirmButton->SetInteractable(true);
-    if (context) WaitsFor(*confirmButton, FriendDataService::Current().placements, std::to_string(context->RelationId));
+    WaitsFor(*confirmButton, FriendDataService::Current().placements, std::to_string(context->RelationId));
     toggleLeft->SetOnSilently(false);
     toggleRight->SetOnSilently(false);
     if (forcedZone != RelationZone::None) Start(RunForcedGuide());

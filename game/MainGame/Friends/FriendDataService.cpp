@@ -396,11 +396,4 @@ TaskOf<FriendDataService::UnlockOutcome> FriendDataService::SendUnlock(std::stri
     co_return unlocked;
 }
 
-std::vector<FriendDownlineModel> AllDownlines(const FriendDownlinesModel& tree) {
-    std::vector<FriendDownlineModel> all;
-    for (const auto* side : {&tree.leftSide, &tree.rightSide, &tree.noSide})
-        all.insert(all.end(), side->begin(), side->end());
-    return all;
-}
-
 }  // namespace MainGame

@@ -83,7 +83,4 @@ private:
     PlacementArrival placement;
 };
 
-// Those of the left area, of the right one, and of none.
-std::vector<FriendDownlineModel> AllDownlines(const FriendDownlinesModel& tree);
-
 }  // namespace MainGame

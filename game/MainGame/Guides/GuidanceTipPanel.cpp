@@ -1,10 +1,8 @@
 #include "MainGame/Guides/GuidanceTipPanel.h"
 
-#include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Guides/Pointing.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "core/Application.h"
-#include "core/Children.h"
 #include "core/Log.h"
 #include "core/Now.h"
 #include "ui/Canvas.h"

@@ -8,7 +8,6 @@
 #include "ReZazerove/Guidance/GuideModule.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
-#include "core/Children.h"
 
 namespace engine {
 class Image;
@@ -31,7 +30,6 @@ public:
     Node& Finger() { return *fingerRoot; }
     void SetGuideImageVisible(bool visible);
     void StopPulses();
-    const Box& Hole() const { return hole; }  // in its own space
 
     DESCRIBE(GuideMaskBorders, Component, topBorder, bottomBorder, leftBorder, rightBorder, holeRoot, guideImage, light,
              lightExtraSize, lightFadeMinAlpha, lightFadeDuration, fingerRoot, fingerPulseScale, fingerPulseDuration)
@@ -47,7 +45,7 @@ private:
     float lightExtraSize = 44, lightFadeMinAlpha = 0.3f, lightFadeDuration = 0.6f;
     float fingerPulseScale = 1.15f, fingerPulseDuration = 0.6f;
 
-    Box hole;
+    Box hole;  // in its own space
     Tween fingerTween, lightTween;
     float lightBaseAlpha = 1;
 };

@@ -7,6 +7,7 @@
 #include "MainGame/Common/SelectionsWindow.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Friends/FriendViewDataFactory.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Push/MainGameLongConnectionHost.h"
 #include "MainGame/Push/PushDeliveryGate.h"
@@ -138,10 +139,10 @@ Task ModalPushPresenter::FetchIdentityFromDownlines(int32_t relationId, TrainFin
         fmt::format("按需拉取 friend_downlines 失败（Hub 不可用）relationId={}: ", relationId);
     auto tree = co_await Ask(noHubLine, [](auto& hub) { return hub.friends.GetFriendDownlines(); });
     if (!Received(tree, fmt::format("按需拉取 friend_downlines 失败 relationId={}: ", relationId))) co_return;
-    const std::vector<FriendDownlineModel> all = AllDownlines(*tree.data);
-    const auto found = std::ranges::find(all, relationId, &FriendDownlineModel::relationId);
+    const std::vector<FriendViewData> all = FriendViewDataFactory::ToUnlocked(*tree.data, nullptr);
+    const auto found = std::ranges::find(all, relationId, &FriendViewData::relationId);
     if (found == all.end()) co_return;
-    tip.IdentityCode = found->friendCode;
+    tip.IdentityCode = found->friendId;
     tip.Status = found->status;
 }
 

@@ -5,7 +5,6 @@
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/WaitsFor.h"
-#include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Profile/RankLevelConfig.h"

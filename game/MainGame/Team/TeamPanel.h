@@ -9,8 +9,6 @@
 
 namespace MainGame {
 
-struct UserDataChangedSignal;
-
 // How many real members each of the two columns lists: a first page, and more at its end, within one budget for both.
 struct RealMemberPaging {
     int realInitialShow = 30, realPageStep = 10, realMaxInstances = 100;

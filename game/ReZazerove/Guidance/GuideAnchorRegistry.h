@@ -41,7 +41,6 @@ public:
 
     static void NotifyClicked(const std::string& anchorId);
 
-    using Listener = Delegate<void(const std::string&)>;
     static Event<const std::string&>& OnAnchorRegistered() { return Own().registered; }
     static Event<const std::string&>& OnAnchorUnregistered() { return Own().unregistered; }
     static Event<const std::string&>& OnAnchorClicked() { return Own().clicked; }

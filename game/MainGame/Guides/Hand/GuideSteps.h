@@ -1,6 +1,5 @@
 #pragma once
 #include <string>
-#include <vector>
 
 #include "MainGame/MainGame.h"
 #include "core/Event.h"
