@@ -46,7 +46,6 @@ void StageLevelElement::SetState(State state, int subLevel) {
     body->SetActive(state != State::Attract);
     attractButton->node.SetActive(state == State::Attract);
     promoteButton->node.SetActive(state == State::Promote);
-    autoToggle->node.Parent()->SetActive(state == State::Promote);
     autoMark->SetActive(state == State::AutoPromote);
     for (int seat = 0; const char* name : PersonNodeNames)
         if (Node* guest = body->FindDeep(name)) guest->SetActive(seat++ < subLevel || state == State::Completed);
