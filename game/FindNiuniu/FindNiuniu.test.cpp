@@ -111,8 +111,14 @@ TEST_F(CowRounds, ShownCowsAreCountedAndTheLastLevelStays) {
     EXPECT_EQ(TheGame().Board()->FoundCowCount(), 0);
 }
 
-TEST_F(CowRounds, NoWinPanelFollowsHimToTheStartAndNoEnergyIsAskedFor) {
+TEST_F(CowRounds, TakeNoEnergyButAskForSome) {
     stage.server.Change(Rich, R"({"energy":{"value":0}})");
+    GoToVenue(stage.LogInAs(Rich), Pasture);
+    stage.Tap("StartPanel/start").See("StaminaWindow");
+    EXPECT_FALSE(TheGame().IsPlaying());
+}
+
+TEST_F(CowRounds, NoWinPanelFollowsHimToTheStart) {
     Begin(1);
     FindCows(stage);
     EventCenter::Trigger(RoundEvents::ReturnStart);

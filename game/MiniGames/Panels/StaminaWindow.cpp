@@ -2,7 +2,6 @@
 
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Energy/EnergyService.h"
-#include "MiniGames/Session/SessionController.h"
 #include "ReZazerove/Answer.h"
 #include "ReZazerove/Tools/LogWords.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
@@ -21,7 +20,6 @@ static std::string Describe(const std::string& source, const Delegate<void()>& c
 }
 
 bool MiniGameEnergyGuard::TryPass(const std::string& context, Delegate<void()> onResolvedAfterTopUp) {
-    if (!MiniGameSessionController::Instance()) return true;  // a game without a session is free
     const MinigameEnergyCheck check = MinigameEnergyGate::Check();
     if (!check.Resolved) {
         Log::Warning("[{}] 体力门未就绪（IMinigameEnergyGate 未注册或用户数据未加载），放行开局，交由服务端裁决。",

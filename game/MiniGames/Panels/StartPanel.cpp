@@ -9,7 +9,6 @@ namespace MiniGames {
 void StartPanel::OnEnter() {
     EnergyServiceAccessor::Settle();
     if (collectionButton) collectionButton->node.SetActive(Panels::Get("CollectionPanel") != nullptr);
-    if (Node* stamina = node.FindDeep("stamina")) stamina->SetActive(MiniGameSessionController::Instance() != nullptr);
     if (!offer) return;
     Tweens::Current().Kill(*offer);
     offer->SetAlpha(1);
