@@ -63,15 +63,6 @@ void MiniGamePanelBase::OnPanelVisibilityChanged(bool isShow) {
 
 // ---- The collection
 
-CollectionPanelBase::CollectionPanelBase() {
-    SetAnimationConfig({.enter = EnterAnimationType::Scale,
-                        .enterFade = true,
-                        .exit = ExitAnimationType::Shrink,
-                        .exitFade = true,
-                        .duration = 0.25f,
-                        .byElement = true});
-}
-
 void CollectionPanelBase::OnStart() {
     node.InSubtree<Board>()->CloseButton()->clicked.Add({this, &BasePanel::ClosePage});
     const TemplateRef card = Application::Current().Service<Templates>().Screen("MiniGames/CollectionCard");

@@ -62,7 +62,6 @@ public:
         std::string icon, title;
         DESCRIBE(Entry, Record, icon, title)
     };
-    CollectionPanelBase();
     UILayerType Layer() const override { return UILayerType::Window; }
 
     DESCRIBE(CollectionPanelBase, BasePanel, entries)
