@@ -1,7 +1,5 @@
 #include "MiniGames/Panels/WinPanel.h"
 
-#include <cmath>
-
 #include "MainGame/Bag/ItemCatalog.h"
 #include "MiniGames/Panels/StaminaWindow.h"
 #include "MiniGames/Session/SessionController.h"
@@ -11,29 +9,15 @@
 #include "core/formats/Format.h"
 #include "core/formats/Unicode.h"
 #include "ui/Motion.h"
-#include "ui/Theme.h"
 
 namespace MiniGames {
 
 void RewardItemElement::Show(const RewardItem& reward) {
     itemCode = reward.itemCode;
-    quantity = reward.quantity;
     const std::string rarity = ToLower(ItemCatalog::GetRarity(itemCode).Id);
     const bool hasFrame = rarity == "r" || rarity == "sr" || rarity == "ssr" || rarity == "ur";
     node.Get<ItemCell>()->SetItem(reward.icon, hasFrame ? rarity : "none",
                                   reward.quantity > 0 ? Format("x{0}", reward.quantity) : "");
-}
-
-void RewardItemElement::CountUp(float delay) {
-    if (quantity < 2) return;
-    Tween::To(
-        *this, [](RewardItemElement&) { return 1.0f; },
-        [](RewardItemElement& it, float count) {
-            it.node.Get<ItemCell>()->SetText(Format("x{0}", std::lround(count)));
-        },
-        static_cast<float>(quantity), Application::Current().Service<Theme>().Seconds("count"))
-        .SetEase(Ease::OutCubic)
-        .SetDelay(delay);
 }
 
 void WinPanel::DeliverRewards(std::vector<RewardItem> rewards) {
@@ -64,15 +48,12 @@ void WinPanel::Show(const std::vector<RewardItem>& rewards) {
     if (best == rewards.end() || best->icon.empty()) best = rewards.begin();
     previewItem->node.SetActive(true);
     previewItem->Show(*best);
-    previewItem->CountUp(0);
     PopAnewFrom(previewItem->node, 0, 0.5f);
     float delay = 0;
     for (const RewardItem& reward : rewards) {
         Node& cell = rewardItemPrefab->Instantiate(*rewardContent);
         PopAnewFrom(cell, 0, 0.5f).SetDelay(delay += 0.05f);
-        auto& element = *cell.Get<RewardItemElement>();
-        element.Show(reward);
-        element.CountUp(delay);
+        cell.Get<RewardItemElement>()->Show(reward);
     }
 }
 

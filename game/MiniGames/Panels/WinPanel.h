@@ -15,13 +15,11 @@ namespace MiniGames {
 class RewardItemElement : public Component, public IRewardItem {
 public:
     void Show(const RewardItem& reward);
-    void CountUp(float delay);  // to the quantity that it shows
     const std::string& ItemCode() const override { return itemCode; }
     DESCRIBE(RewardItemElement, Component)
 
 private:
     std::string itemCode;
-    int32_t quantity = 0;
 };
 
 // Shown by the game, and told by the session what the win has brought: before it opens, or while it is open.
