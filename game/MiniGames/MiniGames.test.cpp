@@ -735,7 +735,7 @@ TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
 
 TEST(MiniGameFeedback, ClosesByItsButton) {
     GameStage stage;
-    stage.LogInAs(Returning).Open("MiniGameFeedbackPanel").Tap("知道了").Gone("MiniGameFeedbackPanel");
+    stage.LogInAs(Returning).Open("MiniGameFeedbackPanel").Tap("关闭").Gone("MiniGameFeedbackPanel");
 }
 
 TEST_F(Venue, TheCountdownWarnsUntilTimeIsAdded) {

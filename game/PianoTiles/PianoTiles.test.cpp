@@ -152,7 +152,7 @@ TEST_F(PianoGame, AQuestionOverTheBoardIsAPauseToo) {
     stage.Open("MiniGameFeedbackPanel");
     const glm::vec2 place = Head(next);
     stage.Run(5);
-    stage.Tap("知道了").Gone("MiniGameFeedbackPanel").Run(3);
+    stage.Tap("关闭").Gone("MiniGameFeedbackPanel").Run(3);
     EXPECT_EQ(Head(next), place);
     stage.Tap("resume").Gone("resume");
     pianist.PlayNext();
