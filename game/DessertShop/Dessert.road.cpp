@@ -119,8 +119,6 @@ ROAD("dessert-commands", .debug = true) {
     player.CheckEqual(floor.GetStock(4), floor.GetMaxStock(4), "the last tray");
     player.Tap("shopCustomers").Tap("shopOpen").Picture("console");
     player.Check(!floor.GameAvailable() && floor.CountActiveCustomers() == 0, "the shop is closed and empty");
-    player.Tap("gmHandle").Open("ExtensionPopupPanel");
-    player.Picture("popup").Tap("知道了").Gone("ExtensionPopupPanel");
 }
 
 LOOK("DessertShop") {

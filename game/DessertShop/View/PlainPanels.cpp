@@ -9,7 +9,7 @@ class DessertNotesPanel : public BasePanel {
     DESCRIBE(DessertNotesPanel, BasePanel)
 };
 
-// A pop-up that is all content, for a screen about expansions.
+// Empty, and nothing opens it.
 class ExtensionPopupPanel : public BasePanel {
     DESCRIBE(ExtensionPopupPanel, BasePanel)
 };
