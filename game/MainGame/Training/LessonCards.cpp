@@ -19,7 +19,7 @@ void LessonCovers::Show(Image& image, int32_t videoId) {
     if (!address) return;
     const auto show = [&image](AssetPtr<Sprite> cover) {
         image.SetSprite(std::move(cover));
-        image.SetEnabled(true);
+        image.node.SetActive(true);
     };
     const auto warn = [name = logName, videoId, address](const std::string& reason) {
         Log::Warning("[{}] 视频 {} 封面加载失败（address={}, {}）", name, videoId, *address, reason);
@@ -29,7 +29,7 @@ void LessonCovers::Show(Image& image, int32_t videoId) {
 }
 
 void LessonCovers::Hide(Image& image) {
-    image.SetEnabled(false);
+    image.node.SetActive(false);
     image.SetSprite(SpriteRef());
 }
 

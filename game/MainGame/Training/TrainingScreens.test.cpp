@@ -137,7 +137,9 @@ TEST(LessonWindow, AMissingDamagedOrStallingFilmLeavesAWayOutAndAWayOn) {
                                               [&] { stage.server.Delay(AnyFile, 20s, 99); }};
     for (const auto& arrange : troubles) {
         arrange();
-        stage.Tap("VideoPopupWindow/Button Play").SeeToast(LoadFailed).Tap("VideoPopupWindow/Button Back");
+        stage.Tap("VideoPopupWindow/Button Play").SeeToast(LoadFailed);
+        EXPECT_TRUE(stage.Has("FullWindow/still")) << "the frame is empty";
+        stage.Tap("VideoPopupWindow/Button Back");
         stage.server.ForgetTroubles();
         EXPECT_TRUE(stage.Has("VideoPopupWindow/btn_close"));
     }

@@ -32,7 +32,7 @@ void VideoPopupWindow::OnExit() {
     StopTasks();
     playback->Close();
     SetFullscreen(false);
-    LessonCovers::Hide(*windowedCover);
+    for (Image* cover : {windowedCover.Get(), fullscreenCover.Get()}) LessonCovers::Hide(*cover);
     covers.Release();
 }
 
@@ -40,7 +40,7 @@ Task VideoPopupWindow::ShowCover() {
     const float limit = playback->prepareTimeout;
     if (!co_await TrainVideoConfigService::Current().WaitLoaded(limit))
         co_return Log::Warning("[VideoPopupWindow] 封面跳过：培训视频配置表未就绪（等待 {} 秒超时）", limit);
-    covers.Show(*windowedCover, param.VideoId());
+    for (Image* cover : {windowedCover.Get(), fullscreenCover.Get()}) covers.Show(*cover, param.VideoId());
     // The catalog of titles may not have been asked for since the login.
     co_await TrainVideoCatalogService::Current().WaitLoaded(limit);
     titleText->SetText(param.ResolvedTitle());

@@ -12,8 +12,8 @@ namespace MainGame {
 class VideoPopupWindow : public BasePanel {
 public:
     int32_t ShownTrainingId() const { return param.IsFriendTraining() ? param.FriendTrainingId : param.TrainingId(); }
-    DESCRIBE(VideoPopupWindow, BasePanel, titleText, windowedCover, windowRoot, fullWindowRoot, btn_play,
-             btn_fullscreen, btn_back, btn_close, settling, OnPlayClicked, ExitFullscreen)
+    DESCRIBE(VideoPopupWindow, BasePanel, titleText, windowedCover, fullscreenCover, windowRoot, fullWindowRoot,
+             btn_play, btn_fullscreen, btn_back, btn_close, settling, OnPlayClicked, ExitFullscreen)
 
 protected:
     void OnStart() override;
@@ -29,7 +29,7 @@ private:
     void PublishWatched();
 
     Ref<Label> titleText;
-    Ref<Image> windowedCover;
+    Ref<Image> windowedCover, fullscreenCover;  // the film lies over them
     Ref<Node> windowRoot, fullWindowRoot, settling;
     Ref<Button> btn_play, btn_fullscreen, btn_back, btn_close;
 
