@@ -66,10 +66,9 @@ void LessonRow::WaitFor(CommandSlots& slots, const std::string& whom) {
     for (Button* button : {rowButton.Get(), playButton.Get()}) WaitsFor(*button, slots, whom);
 }
 
-void LessonRow::ShowCost(const std::string& itemCode, int32_t owned, int32_t needed) {
-    trainItemCode = itemCode;
-    const bool hasItem = !itemCode.empty();
-    const std::string picture = hasItem ? ItemCatalog::GetIcon(itemCode) : "";
+void LessonRow::ShowCost(int32_t owned, int32_t needed) {
+    const bool hasItem = !trainItemCode.empty();
+    const std::string picture = hasItem ? ItemCatalog::GetIcon(trainItemCode) : "";
     itemIcon->node.SetActive(!picture.empty());
     itemIcon->SetSprite(picture);
     numText->node.SetActive(hasItem);

@@ -67,12 +67,11 @@ public:
     static constexpr bool HasRectangle = true;
 
     void Show(const std::string& title, bool isWatched);
-    // What a training with it uses up, and how many there are. Without a code it cannot be chosen.
-    void ShowCost(const std::string& itemCode, int32_t owned, int32_t needed);
+    void ShowCost(int32_t owned, int32_t needed);                // of `trainItemCode`
     void WaitFor(CommandSlots& slots, const std::string& whom);  // see WaitsFor.h
 
     Event<> chosen;
-    std::string trainItemCode;
+    std::string trainItemCode;  // what a training with it uses up; without one it cannot be chosen
     Ref<Image> cover;
     DESCRIBE(LessonRow, Component, cover, rowButton, playButton, titleText, finishMark, itemIcon, numText)
 

@@ -185,8 +185,7 @@ void TrainSelectWindow::AddVideoRow(const TrainCatalogVideo& video) {
 
 void TrainSelectWindow::UpdateCounts() {
     videoContent->EachInSubtree<LessonRow>([this](LessonRow& row) {
-        const std::string code = row.trainItemCode;
-        row.ShowCost(code, BagDataService::Current().TryGetQty(code).value_or(0), consumeCount);
+        row.ShowCost(BagDataService::Current().TryGetQty(row.trainItemCode).value_or(0), consumeCount);
     });
 }
 
