@@ -351,24 +351,6 @@ TEST(DessertShop, TheFirstGuestsAreThereWithTheirWishes) {
     EXPECT_TRUE(stage["customer1"].node.InSubtree<FigureView>()) << "his wish hangs in the air";
 }
 
-TEST(DessertShop, GuestsWhoComeTogetherDoNotBlinkAsOne) {
-    OpenShop stage;
-    stage.See("customer3/bubble");
-    const auto blinks = [&](const char* guest) {
-        const Figure& figure = *stage[guest].node.InSubtree<FigureView>()->Player();
-        return std::ranges::any_of(figure.Pose().parts, [&](const FigurePose::Part& part) {
-            return part.picture >= 0 && figure.Pictures()[static_cast<size_t>(part.picture)].ends_with("blink");
-        });
-    };
-    int seen = 0;
-    for (int frame = 0; frame < 120; ++frame, stage.Frame()) {
-        const int blinking = blinks("customer1") + blinks("customer2") + blinks("customer3");
-        EXPECT_LE(blinking, 1) << frame;
-        seen += blinking;
-    }
-    EXPECT_GT(seen, 0);
-}
-
 TEST(DessertShop, NoTapSlipsBetweenTheStepsOfTheFirstVisit) {
     GameStage stage;
     stage.frameSeconds = 0.05;

@@ -1,6 +1,5 @@
 #include "DessertShop/View/Counter.h"
 
-#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -13,7 +12,6 @@
 #include "motion/NodeTweens.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Control.h"
-#include "ui/widgets/FigureView.h"
 #include "ui/widgets/Label.h"
 #include "ui/widgets/Particles.h"
 
@@ -128,18 +126,11 @@ void CustomerSlot::ShowImmediate() {
     character.SetActive(true);
     character.SetAnchoredPosition({character.Layout().position.x, 0});
     ScaleTo(character, 1.05f, 1.5f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth).SetCalm();
-    if (auto* figure = character.InSubtree<FigureView>()) figure->SetSpeed(Pace());
     bubbleRoot->SetActive(true);
     PopFrom(*bubbleRoot, 0.4f, 0.25f);
     clickButton->SetInteractable(true);
     isShowing = true, isExiting = false;
     BeginWaiting();
-}
-
-// Neighbours who come together would blink as one.
-float CustomerSlot::Pace() const {
-    constexpr std::array Paces{1.0f, 0.87f, 1.13f};
-    return Paces[static_cast<size_t>(node.Place()) % Paces.size()];
 }
 
 // His wish would hang in the air before him.

@@ -82,7 +82,6 @@ protected:
     void OnDisabled() override { KillAllTweens(); }
 
 private:
-    float Pace() const;
     void BeginWaiting();
     Task LosePatience();
     bool ShowKaomoji(const std::vector<std::string>& pool, std::string_view label);
