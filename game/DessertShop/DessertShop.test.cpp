@@ -441,7 +441,7 @@ TEST(DessertShop, TheHandPointsAtTheTrayOfAnEmptyOven) {
     stage.See("GuidanceTipPanel/hint");
     stage.Run(0.3);
     const glm::vec2 tip = ScreenBox(stage["fingertip"].node).Centre();
-    EXPECT_TRUE(ScreenBox(stage["cooker1/tray"].node).Grown(20).Contains(tip)) << "it means something else";
+    EXPECT_TRUE(ScreenBox(stage["cooker1/layout"].node).Grown(20).Contains(tip)) << "it means something else";
 }
 
 TEST(DessertShop, TasksLeadToTheirButtons) {

@@ -13,7 +13,6 @@
 #include "ui/Motion.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/Label.h"
-#include "ui/widgets/Particles.h"
 
 namespace DessertShop {
 
@@ -73,7 +72,6 @@ void CookerNode::BeginRun(float progress, float secondsLeft) {
     overlay->node.SetActive(true);
     overlay->SetFill(progress);
     FillTo(*overlay, 1, secondsLeft).SetEase(Ease::Linear).SetClock(Clock::Scaled);
-    steam->Play();
     PlaySound("cook");
 }
 
@@ -81,14 +79,12 @@ void CookerNode::EndRun() {
     Rest();
     if (shownStock < 1) return;
     for (Node* marker : layout->Children().first(static_cast<size_t>(shownStock))) Bounce(*marker, 0.3f, 0.4f, 4);
-    sparks->Play();
     PlaySound("ready");
 }
 
 void CookerNode::Rest() {
     Tweens::Current().Kill(*overlay);
     overlay->node.SetActive(false);
-    steam->Stop();
 }
 
 // ---- A customer

@@ -9,7 +9,6 @@ namespace engine {
 class Button;
 class Image;
 class Label;
-class Particles;
 }  // namespace engine
 
 namespace MainGame {
@@ -38,12 +37,11 @@ public:
 
     Button& GetButton() const;  // on the same node
 
-    DESCRIBE(CookerNode, Component, cookerRoot, cookerIcon, overlay, layout, steam, sparks)
+    DESCRIBE(CookerNode, Component, cookerRoot, cookerIcon, overlay, layout)
 
 private:
     Ref<Node> cookerRoot, layout;
     Ref<Image> cookerIcon, overlay;
-    Ref<Particles> steam, sparks;
     int32_t shownStock = 0;
 };
 
