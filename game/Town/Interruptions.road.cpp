@@ -76,7 +76,7 @@ const FilmPlayback* Film() {
 }
 bool IsAskedToLogIn() {
     return Panels::IsPresent(PanelType::SelectionsWindow) &&
-           LabelOf(PanelType::SelectionsWindow, "title") == GetText("登录已失效，请重新登录");
+           LabelOf(PanelType::SelectionsWindow, "title") == GetText("登录已失效");
 }
 bool IsInARound() {
     const auto* venue = MiniGames::MiniGameVenue::Instance();

@@ -35,8 +35,8 @@ void SessionExpiryGuard::Ask() {
     const PanelShowQueue* queue = PanelShowQueue::Instance();
     if (!First(isAsking) && queue && queue->IsQueued(PanelType::SelectionsWindow)) return;
     Log::Warning("[SessionExpiryGuard] 登录态已失效，返回登录");
-    SelectionsWindow::Open({.Title = GetText("登录已失效，请重新登录"),
-                            .Description = GetText("你的进度已经保存在小镇里，重新登录就能继续。"),
+    SelectionsWindow::Open({.Title = GetText("登录已失效"),
+                            .Description = GetText("请重新登录"),
                             .Options = {{GetText("返回登录"), {this, &SessionExpiryGuard::ReturnToLogin}}}},
                            {.preempt = true, .cannotWait = true});
 }

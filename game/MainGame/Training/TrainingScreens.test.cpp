@@ -367,7 +367,7 @@ TEST(LessonWindow, ALoginThatLapsesMeanwhileIsAskedForAndLeavesTheFilmOffered) {
     stage.OpenDueLesson();
     for (const char* path : {MarkWatched, "/game/refresh"})
         stage.server.Refuse(path, "", {.status = 401, .times = 100});
-    stage.Tap("VideoPopupWindow/Button Play").See("登录已失效，请重新登录", 30);
+    stage.Tap("VideoPopupWindow/Button Play").See("登录已失效", 30);
     stage.Tap("SelectionsWindow/返回登录").See("LoginPanel/phone");
     stage.server.ForgetTroubles();
     stage.LogInAs(Rich);
