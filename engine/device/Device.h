@@ -72,8 +72,6 @@ public:
     // What notches, round corners and the system's bars cover, in pixels. Asked for in every frame.
     virtual Insets Covered() const { return {}; }
     virtual bool KeepAwake(bool) { return false; }
-    // Keeps the screen out of screenshots and recordings.
-    virtual bool PreventCapture(bool) { return false; }
     virtual ScreenOrientation Orientation() const { return ScreenOrientation::Portrait; }
     virtual bool SetOrientation(ScreenOrientation) { return false; }
 

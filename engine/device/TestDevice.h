@@ -51,7 +51,6 @@ public:
     std::optional<glm::vec3> gravity = glm::vec3(0, -1, 0);
     std::optional<glm::quat> attitude = glm::quat(1, 0, 0, 0);
     Insets covered;
-    bool awake = false, captureless = false;
     ScreenOrientation orientation = ScreenOrientation::Portrait;
     Permission permission = Permission::Unasked;  // set the answer after it turned to Asking
     std::map<int, Notification> notifications;
@@ -70,14 +69,6 @@ public:
     std::optional<glm::vec3> Gravity() override { return gravity; }
     std::optional<glm::quat> Attitude() override { return attitude; }
     Insets Covered() const override { return covered; }
-    bool KeepAwake(bool value) override {
-        awake = value;
-        return true;
-    }
-    bool PreventCapture(bool value) override {
-        captureless = value;
-        return true;
-    }
     ScreenOrientation Orientation() const override { return orientation; }
     bool SetOrientation(ScreenOrientation value) override {
         orientation = value;

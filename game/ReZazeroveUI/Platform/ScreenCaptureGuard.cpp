@@ -13,9 +13,4 @@ void ScreenCaptureGuard::Init() {
               TrueOrFalse(IsCapturing));
 }
 
-void ScreenCaptureGuard::SetPreventCapture(bool enable) {
-    if (Device::Current().PreventCapture(enable))
-        Log::Info("[ScreenCaptureGuard] Android FLAG_SECURE {}", enable ? "已开启（禁止截屏/录屏）" : "已关闭");
-}
-
 }  // namespace ReZazerove

@@ -5,13 +5,12 @@
 
 namespace ReZazerove {
 
-// Keeps the screen out of recordings where the device can do that. Nothing here notices a recording or a screenshot;
-// the events are there for a platform that does.
+// Nothing here notices a recording or a screenshot; the events are there for a platform that does.
 class ScreenCaptureGuard {
 public:
     static ScreenCaptureGuard& Instance() { return Application::Current().Service<ScreenCaptureGuard>(); }
     void Init();
-    void SetPreventCapture(bool enable);
+    void SetPreventCapture(bool) {}  // has no effect: players may take pictures of the game
     bool IsCapturing = false;
     Event<bool> OnCaptureStateChanged;
     Event<> OnScreenshotDetected;
