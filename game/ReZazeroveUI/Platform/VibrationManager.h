@@ -1,6 +1,5 @@
 #pragma once
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
-#include "ReZazeroveUI/Platform/VibrationManager.h"
 
 namespace ReZazerove {
 
