@@ -90,10 +90,4 @@ private:
     std::unique_ptr<ServerBridgeRoot> ownRoot;
 };
 
-// Players are asked for no dialling code: the region is fixed.
-struct PhoneRegionSuggestion {
-    std::string RegionCode = "SG", DialCode = "65", Source = "fixed";
-    std::string DisplayDialCode() const { return DialCode.empty() ? "" : "+" + DialCode; }
-};
-
 }  // namespace MainGame
