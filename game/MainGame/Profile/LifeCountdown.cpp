@@ -9,6 +9,16 @@ namespace MainGame {
 
 REGISTER(LifeCountdown)
 
+Task CountDownTo(int64_t utcMilliseconds, int64_t stepMilliseconds, Delegate<void(int64_t)> show) {
+    for (;;) {
+        const int64_t left = ServerClock::Current().MillisecondsUntil(utcMilliseconds);
+        const int64_t steps = (left + stepMilliseconds - 1) / stepMilliseconds;
+        show(steps);
+        if (steps == 0) co_return;
+        co_await Seconds(static_cast<double>(left - (steps - 1) * stepMilliseconds) / 1000, Clock::Real);
+    }
+}
+
 void LifeCountdown::OnEnabled() {
     shown.Open(*this, &LifeCountdown::ApplyHealthState, {UserDataService::Current()});
 }
@@ -20,7 +30,7 @@ void LifeCountdown::ApplyHealthState() {
 
     const auto end = isLocked ? std::nullopt : ParseInstant(profile->LifeExpireAt, TimeZone::Utc);
     if (!end) return ShowTime(std::nullopt);
-    counting = Start(CountDownTo(*end));
+    counting = Start(CountDownTo(*end, 1000, {this, [this](int64_t seconds) { ShowTime(seconds); }}));
 }
 
 void LifeCountdown::ShowHeart(Heart heart) {
@@ -33,17 +43,6 @@ void LifeCountdown::ShowHeart(Heart heart) {
 void LifeCountdown::ShowTime(std::optional<int64_t> secondsLeft) {
     if (!secondsLeft) return timeText->SetText("--:--:--");
     timeText->SetText(HoursMinutesAndSeconds(*secondsLeft));
-}
-
-// Each tick asks the clock, so it is right after the phone has slept.
-Task LifeCountdown::CountDownTo(int64_t utcMilliseconds) {
-    for (;;) {
-        const int64_t left = ServerClock::Current().MillisecondsUntil(utcMilliseconds);
-        const int64_t seconds = (left + 999) / 1000;
-        ShowTime(seconds);
-        if (seconds == 0) co_return;
-        co_await Seconds(static_cast<double>(left - (seconds - 1) * 1000) / 1000, Clock::Real);
-    }
 }
 
 }  // namespace MainGame

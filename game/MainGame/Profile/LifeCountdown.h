@@ -8,6 +8,10 @@
 
 namespace MainGame {
 
+// Tells how many steps are left until then, at once and whenever one is over. It asks the server's clock each time, so
+// it is right after the phone has slept.
+Task CountDownTo(int64_t utcMilliseconds, int64_t stepMilliseconds, Delegate<void(int64_t)> show);
+
 // The player's heart and the time that it has left, to the second. It is locked until the tutorial is over.
 //
 //     <LifeCountdown timeText="time" lockRoot="Lock" unlockRoot="Unlock" weakenedRoot="Weak"> … </LifeCountdown>
@@ -27,8 +31,6 @@ protected:
     virtual void ShowTime(std::optional<int64_t> secondsLeft);  // none: it is not known
 
 private:
-    Task CountDownTo(int64_t utcMilliseconds);
-
     Ref<Label> timeText;
     Ref<Node> lockRoot, unlockRoot, weakenedRoot;
     ShownData shown;
