@@ -19,7 +19,6 @@ public:
     const ShopItemModel* TryGetByItemCode(std::string_view itemCode) const {
         return FirstWith(items, &ShopItemModel::itemCode, itemCode);
     }
-    Event<> PurchaseContextChanged;  // a balance or the bag has changed: what the player can afford may have too
 
     void ReplaceAll(std::vector<ShopItemModel> entries) { items = std::move(entries); }  // raises nothing
     // How many the player has ever bought.
@@ -31,7 +30,6 @@ public:
         const auto offer = std::ranges::find(items, itemCode, &ShopItemModel::itemCode);
         if (offer != items.end()) offer->totalPurchasedCount = count;
     }
-    void NotifyPurchaseContextChanged() { PurchaseContextChanged(); }
     void Clear() {
         if (IsLoaded() || IsDirty()) DataCache::Clear();
     }

@@ -33,10 +33,6 @@ ShopDataService::ShopDataService()
     : CachedDataService("ShopDataService", ShopDataCache::Current(),
                         {.staleSeconds = 120, .failureBackoffSeconds = 30, .failureText = "获取商品列表失败"}) {
     OnInvalidated(DomainId::Shop, "商店域", "触发权威对账", [this] { NotifyMutation(); });
-    const auto announce = [this](auto&) { cache.NotifyPurchaseContextChanged(); };
-    On<CoinBalanceChangedFact>(announce);
-    On<GoldBalanceChangedFact>(announce);
-    On<InventoryChangedFact>(announce);
 }
 
 Answer<bool> ShopDataService::EnsurePurchaseContextLoaded() {
