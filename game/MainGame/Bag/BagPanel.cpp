@@ -49,18 +49,16 @@ std::vector<BagItemViewData> BagPanel::Arrange(const std::vector<InventoryItemMo
 // ---- The screen
 
 void BagPanel::OnStart() {
-    using enum ItemCategory;
-    const std::pair<Ref<Toggle>, ItemCategory> tabs[] = {
-        {toggleAll, All}, {toggleProduct, Product}, {toggleTraining, Training}, {toggleGift, Gift}};
-    for (const auto& tab : tabs)
-        tab.first->changed.Add({this, [this, category = tab.second](bool isOn) {
-                                    if (isOn) SwitchCategory(category);
-                                }});
+    categories->changed.Add({this, &BagPanel::OnCategoryChosen});
 }
 
 void BagPanel::OnEnter() {
     shown.Open(*this, &BagPanel::Render, {BagDataCache::Current()});
     BagDataService::Current().RefreshIfStale();
+}
+
+void BagPanel::OnCategoryChosen(Toggle* tab) {
+    if (tab) SwitchCategory(static_cast<ItemCategory>(categories->ChosenPlace()));
 }
 
 void BagPanel::SwitchCategory(ItemCategory category) {

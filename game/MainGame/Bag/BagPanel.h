@@ -11,7 +11,7 @@
 
 namespace engine {
 class ScrollView;
-class Toggle;
+class ToggleGroup;
 }  // namespace engine
 
 namespace MainGame {
@@ -45,22 +45,22 @@ public:
 
     void SwitchCategory(ItemCategory category);
 
-    DESCRIBE(BagPanel, BasePanel, scroll, cells, cellTemplate, face, toggleAll, toggleProduct, toggleTraining,
-             toggleGift)
+    DESCRIBE(BagPanel, BasePanel, categories, scroll, cells, cellTemplate, face)
 
 protected:
     void OnStart() override;
     void OnEnter() override;
 
 private:
+    void OnCategoryChosen(Toggle* tab);
     void Render();
     void OnCellClicked(const BagItemViewData& item);
 
+    Ref<ToggleGroup> categories;
     Ref<ScrollView> scroll;
     TemplateRef cellTemplate;
     Ref<Node> cells;
     Ref<ListFace> face;
-    Ref<Toggle> toggleAll, toggleProduct, toggleTraining, toggleGift;
 
     ItemCategory currentCategory = ItemCategory::All;
     std::vector<BagItemViewData> shownItems;
