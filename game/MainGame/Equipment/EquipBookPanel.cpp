@@ -61,7 +61,7 @@ public:
     void Setup(int32_t level, int32_t gender, const ScreenCatalogs& catalogs) {
         levelTitleText->SetText(ResolveLevelTitle(level, gender));
         LoadLevelSkeletal(level, catalogs.Loaded<MELevelBoxesSO>().get());
-        lockRoot->SetActive(OwnWorldLevel() < level);
+        lockRoot->SetActive(UserDataService::Current().WorldLevel() < level);
         int32_t slot = 0;
         for (const Ref<EquipBookCell>& cell : cells) cell->Setup({++slot, level, gender}, catalogs);
     }

@@ -1,7 +1,6 @@
 #include "MainGame/Equipment/EquipPieceView.h"
 
 #include "MainGame/Equipment/EquipConfigService.h"
-#include "MainGame/Profile/UserDataService.h"
 #include "core/formats/Format.h"
 
 namespace MainGame {
@@ -27,11 +26,6 @@ void EquipPieceView::Show(const EquipPiece& piece, const EquipIconsSO* icons, co
     iconImage->SetSprite(icon);
     iconImage->SetEnabled(!icon.empty());
     if (frameImage && frames && level < frames->equipFrames.size()) frameImage->SetSprite(frames->equipFrames[level]);
-}
-
-int32_t OwnWorldLevel() {
-    const UserData* profile = UserDataService::Current().Profile();
-    return profile ? profile->WorldLevel() : 0;
 }
 
 }  // namespace MainGame

@@ -31,7 +31,4 @@ protected:
     std::vector<Ref<Label>> bonusTexts;
 };
 
-// Of the present player; 0 without a profile.
-int32_t OwnWorldLevel();
-
 }  // namespace MainGame

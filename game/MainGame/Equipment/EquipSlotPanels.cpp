@@ -37,7 +37,7 @@ protected:
         const EquipConfigService& tables = EquipConfigService::Current();
         EquipUpgradeOffer offer{.level = EquipDataCache::Current().GetSlotLevel(slot),
                                 .maxLevel = tables.GetMaxLevel(slot, Gender()),
-                                .worldLevel = OwnWorldLevel()};
+                                .worldLevel = UserDataService::Current().WorldLevel()};
         const bool hasNext = offer.level && *offer.level < INT32_MAX;
         const EquipUpgradeConsume* cost = hasNext ? tables.TryGetUpgradeConsume(*offer.level + 1) : nullptr;
         if (cost) offer.cost = *cost;

@@ -102,7 +102,8 @@ private:
             spawnedCells.emplace_back(cell.Get<FashionListCell>())->Setup(outfit, nullptr);
         }
         Log::Info("[FashionListPanel] 时装列表渲染完成: 共 {0} 个（玩家等级={1}, 性别={2}）", spawnedCells.size(),
-                  OwnWorldLevel(), UserDataService::Current().ResolveCurrentGender() == 1 ? "男" : "女");
+                  UserDataService::Current().WorldLevel(),
+                  UserDataService::Current().ResolveCurrentGender() == 1 ? "男" : "女");
     }
 
     void Refresh() {
@@ -114,7 +115,7 @@ private:
             cell->Setup(*outfit, icons.get());
             cell->SetSelected(outfit->ID == SelectedFashionId());
             cell->SetChecked(outfit->ID == WornFashionId());
-            cell->SetLocked(OwnWorldLevel() < outfit->OpenLevel);
+            cell->SetLocked(UserDataService::Current().WorldLevel() < outfit->OpenLevel);
         }
         if (const auto outfit = Outfit(SelectedFashionId())) RefreshDetail(*outfit, icons.get());
 
@@ -126,7 +127,7 @@ private:
         btnPlay->SetInteractable(HasGuideVideoForSelected());
         const auto state = [](const Button& button) { return button.interactable ? "可用" : "置灰"; };
         Log::Info("[FashionListPanel] 穿戴按钮{0}: fashionId={1}, 玩家等级={2}", state(*btnOk), SelectedFashionId(),
-                  OwnWorldLevel());
+                  UserDataService::Current().WorldLevel());
         Log::Info("[FashionListPanel] 播放按钮{0}: fashionId={1}", state(*btnPlay), SelectedFashionId());
     }
 

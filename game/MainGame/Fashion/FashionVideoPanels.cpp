@@ -2,7 +2,6 @@
 #include "MainGame/Core/Assets/ArtCatalogs.h"
 #include "MainGame/Core/Assets/HeldAssets.h"
 #include "MainGame/Core/Signals.h"
-#include "MainGame/Equipment/EquipPieceView.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Panels/BasePanel.h"
@@ -154,7 +153,7 @@ protected:
 private:
     int32_t TakeLevel() override {
         UserDataService::Current().ClearForcedWorldLevel();
-        return OwnWorldLevel();
+        return UserDataService::Current().WorldLevel();
     }
 
     int32_t IndexFor(const Films& films, int32_t level) const override {

@@ -27,6 +27,7 @@ public:
     const UserData* Profile() const { return record.get(); }
     bool HasData() const { return record != nullptr; }
     int32_t PlayerId() const { return record ? record->PlayerId : 0; }
+    int32_t WorldLevel() const { return record ? record->WorldLevel() : 0; }
     std::string IdentityCode() const { return record ? record->IdentityCode : ""; }
     bool HasCharacter() const;
     bool HasGuide(std::string_view guideId) const { return record && record->ContainsGuide(guideId); }
