@@ -79,37 +79,32 @@ void RopeReelEdge::MergeReelEdge(XpbdRope& rope, bool start) {
 
 // ---- Going back on a step
 
-void RopeStepBack::RestoreReelStep(XpbdRope& rope) {
-    rope.rest = rope.step.rest;
-    rope.StartReelPayout = rope.step.startPayout;
-    rope.EndReelPayout = rope.step.endPayout;
+void RopeStepTrial::RestoreReelStep() {
+    rope.rest = before.Rest;
+    rope.StartReelPayout = before.StartPayout;
+    rope.EndReelPayout = before.EndPayout;
     rope.RebuildRestLengths();
 }
 
-void RopeStepBack::RestorePrediction(XpbdRope& rope) {
-    rope.P = rope.step.prediction;
-    rope.PinStartPos = rope.step.pinStart;
-    rope.PinEndPos = rope.step.pinEnd;
-    RestoreReelStep(rope);
+void RopeStepTrial::RestorePrediction() {
+    rope.P = rope.prediction;
+    rope.PinStartPos = before.PinStartPos;
+    rope.PinEndPos = before.PinEndPos;
+    RestoreReelStep();
     rope.ResetMultipliers();
 }
 
-void RopeStepBack::RestoreStepVelocity(XpbdRope& rope) {
-    rope.V = rope.step.velocity;
-}
-
-bool RopeStepBack::WereNearbySegments(const XpbdRope& rope, int a, int b) {
-    if (rope.step.rest[0] <= 0) return rope.NearbySegments(a, b);
+bool RopeStepTrial::WereNearbySegments(int a, int b) const {
     const auto [first, last] = std::minmax(a, b);
     return last - first <= (rope.AdaptiveRestDistribution ? 1 : rope.SelfCollisionSkip()) ||
-           std::accumulate(&rope.step.rest[first + 1], &rope.step.rest[last], 0.0f) < 2.2f * rope.Radius;
+           std::accumulate(&before.Rest[first + 1], &before.Rest[last], 0.0f) < 2.2f * rope.Radius;
 }
 
-void RopeStepBack::UpdateVelocity(XpbdRope& rope, float h) {
+void RopeStepTrial::UpdateVelocity(float h) {
     for (int i = 0; i < rope.Count(); ++i) rope.V[i] = rope.W[i] > 0 ? (rope.P[i] - rope.PPrev[i]) / h : Vec3(0);
 }
 
-void RopeStepBack::ApplyFloorFriction(XpbdRope& rope, float h, float floorY, float gravity, float friction) {
+void RopeStepTrial::ApplyFloorFriction(float h, float floorY, float gravity, float friction) {
     for (int i = 0; i < rope.Count(); ++i) {
         if (rope.W[i] <= 0 || rope.P[i].y > floorY + rope.Radius + 0.0002f) continue;
         const Vec3 sliding = Horizontal(rope.V[i]);
@@ -117,22 +112,22 @@ void RopeStepBack::ApplyFloorFriction(XpbdRope& rope, float h, float floorY, flo
     }
 }
 
-bool RopeStepBack::IsTrialLengthAdmissible(const XpbdRope& rope, float materialLimit) {
+bool RopeStepTrial::IsTrialLengthAdmissible(float materialLimit) const {
     constexpr float Cosine80 = 0.173648f;
     if (rope.RestLength > materialLimit + 0.0001f) return false;
     for (int i = 1; i < rope.SegCount() && rope.PreventContactFold; ++i)
         if (TurnCosine(rope.P, i) < Min(Cosine80, TurnCosine(rope.PPrev, i) - 1e-6f)) return false;
     for (int i = 0; i < rope.SegCount(); ++i) {
-        const float overBefore = Length(rope.PPrev[i + 1] - rope.PPrev[i]) - rope.step.rest[i];
+        const float overBefore = Length(rope.PPrev[i + 1] - rope.PPrev[i]) - before.Rest[i];
         if (Length(rope.P[i + 1] - rope.P[i]) - rope.rest[i] > Max(0.1f * rope.rest[i] + 0.001f, overBefore))
             return false;
     }
-    const float path = RopeGeo::PolylineLength(rope.P), before = RopeGeo::PolylineLength(rope.PPrev);
-    return path <= Max(materialLimit + 0.01f, before) + 1e-5f &&
-           path <= Max(rope.MaterialPathLimit(), rope.RestLength + before - Sum(rope.step.rest)) + 1e-5f;
+    const float path = RopeGeo::PolylineLength(rope.P), pathBefore = RopeGeo::PolylineLength(rope.PPrev);
+    return path <= Max(materialLimit + 0.01f, pathBefore) + 1e-5f &&
+           path <= Max(rope.MaterialPathLimit(), rope.RestLength + pathBefore - Sum(before.Rest)) + 1e-5f;
 }
 
-void RopeStepBack::RedistributeMaterial(XpbdRope& rope, Toward target, float maxSpan) {
+void RopeStepTrial::RedistributeMaterial(Toward target, float maxSpan) {
     const auto count = static_cast<float>(rope.SegCount());
     const bool capped = maxSpan > 0;
     if (capped && count * maxSpan < rope.RestLength) return;
@@ -153,24 +148,18 @@ void RopeStepBack::RedistributeMaterial(XpbdRope& rope, Toward target, float max
 
 // ---- A trial
 
-RopeMotionTrial RopeMotionTrial::CaptureMotionTrial(const XpbdRope& rope) {
-    RopeMotionTrial captured;
-    captured.trial = rope.CaptureDeployment();
-    return captured;
-}
-
-void RopeMotionTrial::ApplyMotionTrial(XpbdRope& rope, float fraction) const {
+void RopeStepTrial::ApplyMotionTrial(float fraction) {
     const float share = Clamp01(fraction);
     const auto blend = [&](auto from, auto to) { return share > 0 ? from + (to - from) * share : from; };
     std::ranges::transform(rope.PPrev, trial.Positions, rope.P.begin(), blend);
-    std::ranges::transform(rope.step.rest, trial.Rest, rope.rest.begin(), blend);
-    rope.StartReelPayout = blend(rope.step.startPayout, trial.StartPayout);
-    rope.EndReelPayout = blend(rope.step.endPayout, trial.EndPayout);
+    std::ranges::transform(before.Rest, trial.Rest, rope.rest.begin(), blend);
+    rope.StartReelPayout = blend(before.StartPayout, trial.StartPayout);
+    rope.EndReelPayout = blend(before.EndPayout, trial.EndPayout);
     rope.RebuildRestLengths();
     PinWhereItLies(rope);
 }
 
-bool RopeMotionTrial::RotateEndSpan(XpbdRope& rope, const Turn& turn) const {
+bool RopeStepTrial::RotateEndSpan(const Turn& turn) {
     const Vec3 pivot = trial.Positions[turn.pivot];
     Vec3 from = trial.Positions[rope.EndParticle(turn.start)] - pivot, to = turn.goal - pivot;
     const float halfSine = Min(turn.maxStep / (2 * Length(from)), 1);

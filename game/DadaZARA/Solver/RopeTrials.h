@@ -1,6 +1,4 @@
 #pragma once
-#include <vector>
-
 #include "DadaZARA/Solver/XpbdRope.h"
 
 // Other ways to reel and to step one rope, for tools that experiment with it. A world uses none of them.
@@ -16,32 +14,30 @@ void MergeReelEdge(XpbdRope& rope, bool start);
 
 }  // namespace RopeReelEdge
 
-// Between a prediction and its finish: going back on it, wholly or in part.
-namespace RopeStepBack {
-
-void RestoreReelStep(XpbdRope& rope);
-void RestorePrediction(XpbdRope& rope);
-void RestoreStepVelocity(XpbdRope& rope);
-bool WereNearbySegments(const XpbdRope& rope, int a, int b);
-// The textbook's velocities, and friction for those on the floor.
-void UpdateVelocity(XpbdRope& rope, float h);
-void ApplyFloorFriction(XpbdRope& rope, float h, float floorY, float gravity, float friction);
-
-// The step has made no turn, segment or whole length worse than is allowed or than it was.
-bool IsTrialLengthAdmissible(const XpbdRope& rope, float materialLimit);
-
-enum class Toward { Uniform, ContactArc };  // equal segments, or their lengths at the start of the step
-// Moves the rest lengths a part of the way there; their sum stays. A `maxSpan` of 0 is none.
-void RedistributeMaterial(XpbdRope& rope, Toward target, float maxSpan = 0);
-
-}  // namespace RopeStepBack
-
-// A shape that a step arrived at, to be tried again in part.
-class RopeMotionTrial {
+// A step that may be taken back, wholly or in part: made before its prediction, used up to its finish.
+class RopeStepTrial {
 public:
-    static RopeMotionTrial CaptureMotionTrial(const XpbdRope& rope);
+    explicit RopeStepTrial(XpbdRope& rope) : rope(rope), before(rope.CaptureDeployment()) {}
+
+    void RestoreReelStep();
+    void RestorePrediction();
+    void RestoreStepVelocity() { rope.V = before.Velocities; }
+    bool WereNearbySegments(int a, int b) const;
+    // The textbook's velocities, and friction for those on the floor.
+    void UpdateVelocity(float h);
+    void ApplyFloorFriction(float h, float floorY, float gravity, float friction);
+
+    // The step has made no turn, segment or whole length worse than is allowed or than it was.
+    bool IsTrialLengthAdmissible(float materialLimit) const;
+
+    enum class Toward { Uniform, ContactArc };  // equal segments, or their lengths at the start of the step
+    // Moves the rest lengths a part of the way there; their sum stays. A `maxSpan` of 0 is none.
+    void RedistributeMaterial(Toward target, float maxSpan = 0);
+
+    // ---- The shape that the step has arrived at, to be tried again in part
+    void CaptureMotionTrial() { trial = rope.CaptureDeployment(); }
     // 0 is the start of the step, 1 the captured shape. The pins follow.
-    void ApplyMotionTrial(XpbdRope& rope, float fraction) const;
+    void ApplyMotionTrial(float fraction);
 
     struct Turn {
         bool start;
@@ -51,10 +47,11 @@ public:
         bool horizontalOnly = false;
     };
     // Swings the captured shape from one end to the pivot about that particle. False when nothing moves.
-    bool RotateEndSpan(XpbdRope& rope, const Turn& turn) const;
+    bool RotateEndSpan(const Turn& turn);
 
 private:
-    XpbdRope::DeploymentSnapshot trial;
+    XpbdRope& rope;
+    XpbdRope::DeploymentSnapshot before, trial;
 };
 
 }  // namespace DadaZARA

@@ -33,13 +33,12 @@ void XpbdRope::Resize(int segments) {
     if (segments < 1) throw std::invalid_argument("segments");
     const size_t count = static_cast<size_t>(segments) + 1;
     const size_t room = count <= P.capacity() ? count : std::bit_ceil(2 * count);
-    for (auto* points : {&P, &PPrev, &V, &step.velocity, &step.prediction, &work.mobility}) Fit(*points, count, room);
+    for (auto* points : {&P, &PPrev, &V, &prediction, &work.mobility}) Fit(*points, count, room);
     for (auto* values : {&W, &prefix}) Fit(*values, count, room);
-    for (auto* values : {&rest, &step.rest, &work.stretchLambda, &work.spans}) Fit(*values, count - 1, room);
+    for (auto* values : {&rest, &work.stretchLambda, &work.spans}) Fit(*values, count - 1, room);
     Fit(work.longLambda, count * kStrides.size(), room * kStrides.size());
     VisualSmoothingBudget.reserve(room);
     std::ranges::fill(W, 1.0f);
-    std::ranges::fill(step.rest, 0.0f);
     ResetMultipliers();
 }
 
@@ -190,12 +189,7 @@ void XpbdRope::ResetMultipliers() {
 }
 
 void XpbdRope::Predict(float h, Vec3 gravity) {
-    step.rest = rest;
-    step.velocity = V;
-    step.startPayout = StartReelPayout;
-    step.endPayout = EndReelPayout;
     ResetMultipliers();
-
     PPrev = P;
     const float kept = Decay(Damping, h);
     const Vec3 pull = gravity * h;
@@ -204,9 +198,7 @@ void XpbdRope::Predict(float h, Vec3 gravity) {
         V[i] = Shortened((V[i] + pull) * kept, MaxSpeed);
         P[i] += V[i] * h;
     }
-    step.prediction = P;
-    step.pinStart = PinStartPos;
-    step.pinEnd = PinEndPos;
+    prediction = P;
 }
 
 // Only a fifth of what the constraints corrected becomes velocity. With all of it, the few passes of a substep leave
@@ -221,7 +213,7 @@ void XpbdRope::FinishResponsive(float h, float damping, float floorY) {
             V[i] = Vec3(0);
             continue;
         }
-        Vec3 velocity = Lerp((step.prediction[i] - PPrev[i]) * perSecond, (P[i] - PPrev[i]) * perSecond, 0.2f);
+        Vec3 velocity = Lerp((prediction[i] - PPrev[i]) * perSecond, (P[i] - PPrev[i]) * perSecond, 0.2f);
         if (P[i].y <= resting) velocity.y = Max(velocity.y, 0);
         V[i] = Shortened(velocity, MaxSpeed);
     }

@@ -103,13 +103,7 @@ public:
     bool TensionOnly = false;         // segments pull, but never push
     bool PreventContactFold = false;  // it touched something in this substep
 
-    // What the last prediction started from and arrived at.
-    struct Step {
-        std::vector<float> rest;
-        std::vector<Vec3> velocity, prediction;
-        float startPayout = 0, endPayout = 0;
-        Vec3 pinStart{0}, pinEnd{0};
-    } step;
+    std::vector<Vec3> prediction;  // where it would have gone without constraints
     // The constraints' own.
     struct Work {
         std::vector<float> stretchLambda, longLambda;  // one for each segment; one for each stride and particle

@@ -154,17 +154,18 @@ TEST(RopeTrials, ReelingAndTryingKeepTheBooks) {
     EXPECT_TRUE(RopeReelEdge::SplitReelEdge(rope, false));
     EXPECT_FLOAT_EQ(rope.P[4].x, 0.35f);
     RopeReelEdge::MergeReelEdge(rope, true);
+    RopeStepTrial trial(rope);
     rope.Predict(Substep, Vec3(0));
-    RopeStepBack::RedistributeMaterial(rope, RopeStepBack::Toward::ContactArc, 0.15f);
+    trial.RedistributeMaterial(RopeStepTrial::Toward::ContactArc, 0.15f);
     EXPECT_EQ(rope.Count(), 5);
     EXPECT_FLOAT_EQ(rope.RestLength, 0.5f);
-    EXPECT_TRUE(RopeStepBack::IsTrialLengthAdmissible(Straight(4, 0.4f), 0.4f));
+    EXPECT_TRUE(trial.IsTrialLengthAdmissible(0.5f));
 
-    const auto trial = RopeMotionTrial::CaptureMotionTrial(rope);
-    EXPECT_TRUE(trial.RotateEndSpan(rope, {.start = true, .pivot = 1, .goal = {0.2f, 1, 5}, .maxStep = 0.05f}));
+    trial.CaptureMotionTrial();
+    EXPECT_TRUE(trial.RotateEndSpan({.start = true, .pivot = 1, .goal = {0.2f, 1, 5}, .maxStep = 0.05f}));
     EXPECT_NEAR(Length(rope.P[0] - Vec3(0, 1, 0)), 0.05f, 1e-5f);
     EXPECT_NEAR(Length(rope.P[0] - rope.P[1]), 0.2f, 1e-5f);
-    trial.ApplyMotionTrial(rope, 0);
+    trial.ApplyMotionTrial(0);
     EXPECT_EQ(rope.P, rope.PPrev);
     EXPECT_FLOAT_EQ(rope.SegmentRestLength(0), 0.2f);
 }
