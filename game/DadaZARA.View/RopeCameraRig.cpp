@@ -255,11 +255,11 @@ void RopeCameraRig::ClearViewportReservation(Owner owner) {
 }
 
 void RopeCameraRig::SuppressInteraction(Owner owner) {
-    if (owner && std::ranges::count(suppressors, owner) == 0) suppressors.push_back(owner);
+    if (owner) suppressor = owner;
 }
 
 void RopeCameraRig::ReleaseInteraction(Owner owner) {
-    std::erase_if(suppressors, [&](Owner one) { return !owner || one == owner; });
+    if (!owner || owner == suppressor) suppressor = nullptr;
 }
 
 }  // namespace DadaZARA

@@ -2,7 +2,6 @@
 #include <array>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "DadaZARA/Gestures/RopePointerMath.h"
 #include "DadaZARA/Gestures/RopeScreen.h"
@@ -76,10 +75,10 @@ public:
     void ClearViewportReservation(Owner owner);
     bool HasViewportReservation() const { return reservation.owner; }
 
-    // ---- No gesture begins while anybody suppresses it. The world's own switch is left to the game
+    // ---- No gesture begins while somebody suppresses it, the latest. The world's own switch is left to the game
     void SuppressInteraction(Owner owner);
-    void ReleaseInteraction(Owner owner);  // no owner: everybody's
-    bool InteractionSuppressed() const override { return !suppressors.empty(); }
+    void ReleaseInteraction(Owner owner);  // no owner: anybody's
+    bool InteractionSuppressed() const override { return suppressor; }
 
     DESCRIBE(RopeCameraRig, Component)
 
@@ -120,7 +119,7 @@ private:
     engine::Box viewport;
     float minViewportAspect = 0;
     Reservation reservation;
-    std::vector<Owner> suppressors;
+    Owner suppressor = nullptr;
 
     float rawFraming = 1, appliedFraming = 1, fitY = 1, cameraY = 1;
     bool framingPending = false;

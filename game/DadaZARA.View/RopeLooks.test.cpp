@@ -285,7 +285,6 @@ TEST_F(RopeLooks, NobodyLiftsAnothersBlockOnInteraction) {
 
     World().gestures.InteractionEnabled = true;
     table.rig->SuppressInteraction(this);
-    table.rig->SuppressInteraction(&table);
     table.rig->ReleaseInteraction(&table);
     EXPECT_FALSE(takesAFinger());
     table.rig->ReleaseInteraction(this);

@@ -88,7 +88,7 @@ bool Dress(RopeTubeRenderer& tube, const RopeSkinCatalog* skins, const std::stri
 
 RopeTubeRenderer* TubeOf(const RopeWorld& world, int rope) {
     const auto* view = world.node.Get<RopeWorldView>();
-    return view && rope >= 0 && rope < std::ssize(view->Tubes) ? view->Tubes[rope].Get() : nullptr;
+    return view ? view->Tube(rope) : nullptr;
 }
 
 void CaptureWarmedLayout(const RopeWorld& world, RopeLayoutV2& layout) {
