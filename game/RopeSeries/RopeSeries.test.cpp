@@ -1,13 +1,8 @@
 #include <gmock/gmock.h>
 
-#include <fstream>
-
 #include "DadaZARA.Content/RopeRemoteAssets.h"
-#include "DadaZARA.Levels/Published/RopePublishedSeries.h"
-#include "DadaZARA.View/RopeRenderAssets.h"
 #include "GameStage/Senses.h"
 #include "RopeSeries/RopeSeries.road.h"
-#include "tour/ScratchFolder.h"
 #include "ui/Interface.h"
 
 namespace RopeSeries::Road {
@@ -259,32 +254,6 @@ TEST(RopeSeries, WhoHasSolvedAllLevelsBeginsWithTheFirstAgain) {
     Enter(stage);
     AwaitLevel(stage, 1);
     EXPECT_EQ(Levels(stage).PublishedError(), "");
-}
-
-TEST(RopeSeries, WhoHasSolvedAllLevelsGoesOnWithOneThatHasComeSince) {
-    const Tour::ScratchFolder served;
-    RopePublishedSeries series;
-    const std::filesystem::path folder = served.path / "series" / series.manifest.SeriesId;
-    std::filesystem::create_directories(folder);
-    for (const auto& file : std::filesystem::directory_iterator("build/content/remote"))
-        if (file.is_regular_file())
-            std::filesystem::create_symlink(absolute(file), served.path / file.path().filename());
-    const auto publish = [&](const RopeBookLevel& level) {
-        series.Add(level.Layout, level.Solution, level.DisplayName());
-        series.Publish();
-        for (const auto& [name, bytes] : series.files) std::ofstream(folder / name, std::ios::binary) << bytes;
-    };
-
-    publish(BookLevel(1));
-    GameStage stage({.files = served.path});
-    stage.LogInAs(Returning);
-    Enter(stage);
-    AwaitLevel(stage, 1);
-    Levels(stage).PublishedClient()->MarkCompleted(1);
-    MiniGames::Road::GoHome(stage, "GamePanel");
-    publish(BookLevel(2));
-    Enter(stage);
-    AwaitLevel(stage, 2);
 }
 
 }  // namespace

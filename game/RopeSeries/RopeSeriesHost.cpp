@@ -52,14 +52,7 @@ Task RopeSeriesHost::Resume() {
     while (published.IsPublishedCompleted(PublishedStartNumber)) ++PublishedStartNumber;
     published.LoadPublished(PublishedStartNumber);
     co_await Until([this] { return published.PublishedMaxNumber() > 0; });
-    // The server may have one that this phone does not know of.
-    co_await Until([this] { return !HasSolvedAll() || !published.IsPublishedLoading(); }, 5);
-    if (HasSolvedAll()) published.LoadPublished(PublishedStartNumber = 1);
-}
-
-bool RopeSeriesHost::HasSolvedAll() const {
-    const int last = published.PublishedMaxNumber();
-    return last > 0 && PublishedStartNumber > last;
+    if (PublishedStartNumber > published.PublishedMaxNumber()) published.LoadPublished(PublishedStartNumber = 1);
 }
 
 void RopeSeriesHost::Present(RopeWorld& world) {

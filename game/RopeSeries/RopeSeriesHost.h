@@ -16,7 +16,7 @@ public:
 
 protected:
     // The default tangle is only for those who can get no level.
-    bool ApplyInitialContentOnStart() const override { return IsContentWorkflowReady() && !HasSolvedAll(); }
+    bool ApplyInitialContentOnStart() const override { return IsContentWorkflowReady(); }
     engine::DirectionalLight* CreateKeyLight() override;
     void SetupFloor() override;
     void OnContentWorkflowReady() override;
@@ -26,7 +26,6 @@ protected:
 
 private:
     engine::Task Resume();
-    bool HasSolvedAll() const;  // of those that this phone knows; then it begins with the first again
     void Present(DadaZARA::RopeWorld& world);
     void OnPointerFeedback();
     void KeepBoardClear();
