@@ -6,10 +6,9 @@
 #include <thread>
 
 #include "DadaZARA.Content/RopeLevelStore.h"
-#include "DadaZARA.Content/RopeRemoteAssets.h"
 #include "DadaZARA.Levels/Book/TestLevels.h"
 #include "DadaZARA.Levels/Published/RopePublishedSeries.h"
-#include "assets/Assets.h"
+#include "assets/Catalog.h"
 #include "crypto/Crypto.h"
 #include "localserver/LocalServer.h"
 #include "net/Network.h"
@@ -270,46 +269,16 @@ TEST_F(RopeContent, TheStoreKeepsLevelsApartAndRemembersTheLastGoodOne) {
 
 // ---- What the content build has made, from the local server
 
-struct Look {
-    DESCRIBE(Look, engine::Record)
-};
-
 TEST_F(RopeContent, TheGamesOwnCatalogAndSeriesAreServedAndFitOneAnother) {
     localserver::LocalServer real({.files = "build/content/remote"});
     real.Start();
-    std::string index =
-        "<package><data name='DadaZARA/RopeRenderAssets' file='a'/><data name='DadaZARA/SkinCatalog' "
-        "file='b'/></package>";
-    std::string skins = "<Broken/>";
-    const auto read = [&](const std::string& file) {
-        return file == "index.xml" ? index : file == "a" ? "<Look/>" : skins;
-    };
-    stage.application.Service<engine::Assets>().Open(stage.application, read);
     auto& remote = stage.application.Service<engine::Catalog>();
     remote.Open(Replaced(*engine::Files("build/content").Read("catalog.xml"), "http://127.0.0.1:8280", real.Url()));
-    auto& assets = RopeRemoteAssetsOf<Look, Look>::Current();
-    auto& registry = RopeAssetRegistryOf<Look, Look>::Current();
-    const auto load = [&] {
-        const auto loading = assets.EnsureLoaded();
-        RunUntil([&] { return !loading.Running(); });
-    };
-
-    load();
-    EXPECT_THAT(assets.LastError(), HasSubstr("皮肤目录加载失败"));
-    EXPECT_TRUE(registry.RenderAssets && !registry.HasCoreAssets());
-    assets.ReleaseAll();
-    EXPECT_TRUE(remote.Loads().empty());
-
-    skins = "<Look/>";
-    assets.EnsureLoaded();
-    assets.ReleaseAll();
-    stage.Run(1);
-    EXPECT_FALSE(registry.RenderAssets);
-
-    load();
-    ASSERT_TRUE(assets.HasLevelContent()) << assets.LastError();
+    const auto games = remote.Load<RopeContentCatalog>(std::string(RopeContentCatalog::Address));
+    RunUntil([&] { return games.Done(); });
+    ASSERT_TRUE(games.Result()) << games.Error();
     client = std::make_unique<RopeContentClient>(
-        registry.ContentCatalog, RopeContentClientOptions{.BaseUrl = real.Url() + "/files/series/rope-series-1"},
+        games.Result(), RopeContentClientOptions{.BaseUrl = real.Url() + "/files/series/rope-series-1"},
         RopePackagedContent(), "");
     const RopeContentLoadResult last = Load(100);
     EXPECT_EQ(last.Layout, BookLevel(100).Layout) << last.Error;

@@ -91,18 +91,8 @@ bool RopeSkinCatalog::TryValidate(std::string& error) const {
 
 // ---- The shared materials
 
-RopeRenderAssets::RopeRenderAssets() {
-    TakeRegistered();
-    RopeAssetRegistry::Current().Registered.Add({this, &RopeRenderAssets::TakeRegistered});
-}
-
 RopeRenderAssets& RopeRenderAssets::Own() {
     return Application::Current().Service<RopeRenderAssets>();
-}
-
-void RopeRenderAssets::TakeRegistered() {
-    source = RopeAssetRegistry::Current().RenderAssets;
-    resolvedSource = {};
 }
 
 void RopeRenderAssets::Inject(std::shared_ptr<const RopeRenderAssetsSO> assets) {

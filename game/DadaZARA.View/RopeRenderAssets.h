@@ -4,7 +4,6 @@
 #include <string_view>
 #include <vector>
 
-#include "DadaZARA.Content/RopeRemoteAssets.h"
 #include "models/Models.h"
 #include "ui/Sprites.h"
 
@@ -49,16 +48,15 @@ struct RopeSkinCatalog {
     DESCRIBE(RopeSkinCatalog, engine::Record, Skins, ExplicitDefault)
 };
 
-// The materials that all ropes share, from whatever RopeAssetRegistry holds. What differs from rope to rope goes into
-// its renderer's own properties, which allocates nothing after the first time.
-class RopeRenderAssets : public engine::Object {
+// The materials that all ropes share; RopeAssetRegistry brings them. What differs from rope to rope goes into its
+// renderer's own properties, which allocates nothing after the first time.
+class RopeRenderAssets {
 public:
     static constexpr std::string_view SourcePrimary = "resources", SourceFallback = "fallback",
                                       SourceMissing = "missing";
     static constexpr float RopeSmoothness = 0.45f, HandleSmoothness = 0.55f, FloorSmoothness = 0.15f,
                            GridSmoothness = 0.05f;
 
-    RopeRenderAssets();
     static void Inject(std::shared_ptr<const RopeRenderAssetsSO> assets);
     static const RopeRenderAssetsSO* Source();
 
@@ -89,7 +87,6 @@ public:
 
 private:
     static RopeRenderAssets& Own();
-    void TakeRegistered();
 
     std::shared_ptr<const RopeRenderAssetsSO> source;
     std::string_view resolvedSource;

@@ -2,6 +2,7 @@
 #include "DadaZARA.Levels/Book/TestLevels.h"
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeCameraRig.h"
+#include "DadaZARA.View/RopeRemoteAssets.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA.View/RopeWorldView.h"
 #include "DadaZARA/World/RopeWorld.h"

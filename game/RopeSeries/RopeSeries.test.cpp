@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "DadaZARA.Content/RopeRemoteAssets.h"
+#include "DadaZARA.View/RopeRemoteAssets.h"
 #include "GameStage/Senses.h"
 #include "RopeSeries/RopeSeries.road.h"
 #include "ui/Interface.h"

@@ -1,9 +1,9 @@
 #include "UntieTheRope/RopeGameBootstrap.h"
 
-#include "DadaZARA.Content/RopeRemoteAssets.h"
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.View/Pegboard/RopePegboard.h"
 #include "DadaZARA.View/RopeCameraRig.h"
+#include "DadaZARA.View/RopeRemoteAssets.h"
 #include "DadaZARA.View/RopeTubeRenderer.h"
 #include "ReZazeroveUI/Widgets/CameraComponents.h"
 

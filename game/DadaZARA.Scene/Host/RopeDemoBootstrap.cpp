@@ -1,10 +1,9 @@
 #include "DadaZARA.Scene/Host/RopeDemoBootstrap.h"
 
-#include "DadaZARA.Content/RopeRemoteAssets.h"
 #include "DadaZARA.Scene/Hud/RopePublishedPlayerHud.h"
 #include "DadaZARA.Scene/RopeDemoDebugGate.h"
 #include "DadaZARA.View/RopeCameraRig.h"
-#include "DadaZARA.View/RopeRenderAssets.h"
+#include "DadaZARA.View/RopeRemoteAssets.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/Log.h"

@@ -2,12 +2,11 @@
 
 #include <cxxabi.h>
 
-#include "DadaZARA.Content/RopeRemoteAssets.h"
 #include "DadaZARA.Levels/Layout/Refusals.h"
 #include "DadaZARA.Levels/Layout/RopeRules.h"
 #include "DadaZARA.Scene/RopeDemoDebugGate.h"
 #include "DadaZARA.Scene/Session/RopeWorldLayouts.h"
-#include "DadaZARA.View/RopeRenderAssets.h"
+#include "DadaZARA.View/RopeRemoteAssets.h"
 #include "DadaZARA.View/RopeWorldView.h"
 #include "core/Changes.h"
 #include "graphics/scenery/Scenery.h"

@@ -3,7 +3,7 @@
 #include "DadaZARA.Levels/Layout/RopeLayoutV2.h"
 #include "DadaZARA.View/RopeCameraRig.h"
 #include "DadaZARA.View/RopeHudLayout.h"
-#include "DadaZARA.View/RopeRenderAssets.h"
+#include "DadaZARA.View/RopeRemoteAssets.h"
 #include "DadaZARA.View/RopeWorldView.h"
 #include "DadaZARA/Board/BoardSnapshot.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
