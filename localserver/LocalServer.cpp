@@ -236,11 +236,8 @@ struct House : Sockets::Owner {
         return lost;
     }
 
-    // The methods of LocalServer as small POST requests, for people and for tests outside the process.
     Reply Act(const std::string& path, const Fields& fields) {
-        if (const auto wrong = Check("times i?, code i?, status i?, seconds i?, milliseconds i?", fields))
-            return Send(*wrong);
-        const int times = static_cast<int>(fields.Integer("times", 1));
+        if (const auto wrong = Check("seconds i?", fields)) return Send(*wrong);
         const auto text = [&](const char* name) { return fields.Text(name); };
         if (path.starts_with("/approve/")) {
             event.what = "POST /approve/{sessionId}";
@@ -249,42 +246,12 @@ struct House : Sockets::Owner {
         } else if (path == "/accounts/new") {
             server.AddAccount(text("phone"), text("like"));
             return AsJson(200, {{"page", NewAccountPage(text("phone"))}});
-        } else if (path == "/control/answer-login") {
-            server.AnswerLogin(text("phone"), fields.Flag("approved"));
-        } else if (path == "/control/approve-logins") {
-            server.ApproveLogins(fields.Flag("approve"));
-        } else if (path == "/control/refuse") {
-            server.Refuse(text("path"), text("messageCode"),
-                          {.code = static_cast<int>(fields.Integer("code", 400)),
-                           .status = static_cast<int>(fields.Integer("status", 200)),
-                           .times = times});
-        } else if (path == "/control/delay") {
-            server.Delay(text("path"), std::chrono::milliseconds(fields.Integer("milliseconds")), times);
-        } else if (path == "/control/act-late") {
-            server.ActLate(text("path"), std::chrono::milliseconds(fields.Integer("milliseconds")), times);
-        } else if (path == "/control/cut") {
-            server.Cut(text("path"), times);
-        } else if (path == "/control/repeat") {
-            server.Repeat(text("path"), times);
-        } else if (path == "/control/push") {
-            server.Push(text("phone"), text("action"),
-                        fields.Has("data") ? json::serialize(fields.values.at("data")) : "{}");
-        } else if (path == "/control/lose-pushes") {
-            server.LosePushes(fields.Flag("lose"));
-        } else if (path == "/control/disconnect") {
-            server.Disconnect(text("phone"));
         } else if (path == "/control/clock") {
             server.MoveClock(std::chrono::seconds(fields.Integer("seconds")));
         } else if (path == "/control/expire-tokens") {
             server.ExpireTokens();
         } else if (path == "/control/maintenance") {
             server.SetMaintenance(text("message"));
-        } else if (path == "/control/update") {
-            server.SetForcedUpdate(text("message"), text("url"));
-        } else if (path == "/control/hide-file") {
-            server.HideFile(text("fileName"));
-        } else if (path == "/control/expire-files") {
-            server.ExpireFilesAfter(std::chrono::seconds(fields.Integer("seconds")));
         } else {
             return Fail(404, "没有这个操作 There is no such action");
         }

@@ -35,8 +35,7 @@ constexpr const char* Apprentice = "13800000007";  // on the way to her first vi
 //     … server.Url() …
 //
 // Its pages: "/" shows the accounts, who is logged in and what happened last; on "/approve" an account's owner lets a
-// login in; "/accounts/new" and "/feedback" are where the game sends its players. Each method below that changes
-// something is also a POST to "/control/…" with a JSON object, as the buttons of "/" use it.
+// login in; "/accounts/new" and "/feedback" are where the game sends its players.
 class LocalServer {
 public:
     struct Options {

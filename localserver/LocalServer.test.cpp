@@ -182,7 +182,7 @@ TEST(Troubles, HappenAsOrdered) {
     game.Get("/game/scene/1/progress");
     EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(150));
 
-    game.Post("/control/refuse", R"({"path":"/game/rank/list","messageCode":"x","times":2})");
+    server.Refuse("/game/rank/list", "x", {.times = 2});
     EXPECT_EQ(MessageCode(game.Get("/game/rank/list")), "x");
     EXPECT_EQ(MessageCode(game.Get("/game/rank/list")), "x");
     game.Data("GET", "/game/rank/list");
@@ -428,13 +428,13 @@ TEST(Pages, ObeyNoOtherSite) {
     Visitor browser(server);
     for (const auto& headers : strangers) {
         browser.headers = headers;
-        browser.Post("/control/update", R"({"message":"come here","url":"https://example.com"})");
+        browser.Post("/control/maintenance", R"({"message":"closed"})");
         EXPECT_EQ(browser.status, 403u);
         browser.Get("/approve");
         EXPECT_EQ(browser.status, 403u);
     }
     browser.headers = {{"Origin", server.Url()}};
-    EXPECT_FALSE(browser.Get("/files/update.json").at("update").at("status").as_bool());
+    EXPECT_FALSE(browser.Get("/files/update.json").at("maintenance").at("status").as_bool());
     const std::string account = R"({"phone":"13900000000","like":"13800000001"})";
     browser.Post("/accounts/new", account);
     EXPECT_THAT(browser.text, HasSubstr("log in with 13900000000"));
