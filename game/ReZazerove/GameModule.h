@@ -57,8 +57,6 @@ public:
     void EnterGame();
     void Exit();
 
-    const std::vector<std::shared_ptr<IGameModule>>& InOrder() const { return modules; }
-
     // Reports required and optional services that nobody registered.
     static void ValidateModuleDependencies(const IServiceContainer& container,
                                            const std::vector<std::shared_ptr<IGameModule>>& modules);
