@@ -74,14 +74,11 @@ bool SafeRun(std::string_view failureLine, std::string_view label, const std::fu
     }
 }
 
-StepsOutcome RunGuardedSteps(std::string_view failureLine, const std::vector<GuardedStep>& steps) {
-    StepsOutcome outcome;
-    for (const GuardedStep& step : steps) {
-        if (SafeRun(failureLine, step.label, step.run)) continue;
-        outcome.failed.push_back(step.label);
-        if (step.isCritical) outcome.failedCritical.push_back(step.label);
-    }
-    return outcome;
+bool RunGuardedSteps(std::string_view failureLine, const std::vector<GuardedStep>& steps) {
+    bool isDone = true;
+    for (const GuardedStep& step : steps)
+        if (!SafeRun(failureLine, step.label, step.run) && step.isCritical) isDone = false;
+    return isDone;
 }
 
 }  // namespace ReZazerove

@@ -97,10 +97,7 @@ struct GuardedStep {
     std::function<void()> run;
     bool isCritical = false;  // the whole is not done without it
 };
-struct StepsOutcome {
-    std::vector<std::string> failed, failedCritical;  // labels; the second is a part of the first
-};
-// All of them in order, whichever fail.
-StepsOutcome RunGuardedSteps(std::string_view failureLine, const std::vector<GuardedStep>& steps);
+// All of them in order, whichever fail. False when a critical one has.
+bool RunGuardedSteps(std::string_view failureLine, const std::vector<GuardedStep>& steps);
 
 }  // namespace ReZazerove

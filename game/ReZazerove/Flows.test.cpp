@@ -74,10 +74,10 @@ TEST(GuardedSteps, AllRunWhicheverFail) {
     LogCapture log;
     int ran = 0;
     const auto fail = [] { throw std::runtime_error("broken"); };
-    const StepsOutcome outcome = RunGuardedSteps("failed: ", {{"a", fail}, {"b", fail, true}, {"c", [&] { ++ran; }}});
-    EXPECT_EQ(ran, 1);
-    EXPECT_EQ(outcome.failed, (std::vector<std::string>{"a", "b"}));
-    EXPECT_EQ(outcome.failedCritical, std::vector<std::string>{"b"});
+    const auto count = [&] { ++ran; };
+    EXPECT_FALSE(RunGuardedSteps("failed: ", {{"a", fail}, {"b", fail, true}, {"c", count}}));
+    EXPECT_TRUE(RunGuardedSteps("failed: ", {{"a", fail}, {"c", count, true}}));
+    EXPECT_EQ(ran, 2);
     EXPECT_EQ(log.Count(Severity::Error, "failed: b, broken"), 1u);
 }
 

@@ -114,7 +114,7 @@ bool SessionBootstrap::InitializeDomains() {
         Log::Info("[SessionBootstrap] 数据域已初始化，本次调用跳过（幂等）");
         return true;
     }
-    initialized = RunGuardedSteps("[SessionBootstrap] 域初始化步骤失败: ", Steps()).failedCritical.empty();
+    initialized = RunGuardedSteps("[SessionBootstrap] 域初始化步骤失败: ", Steps());
     if (initialized)
         Log::Info("[SessionBootstrap] 数据域初始化完成（订阅 + 预热已就绪，先于长连接）");
     else
