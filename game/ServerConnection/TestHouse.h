@@ -58,9 +58,13 @@ class TestPersistence : public IServerSessionPersistence {
 public:
     std::string_view Name() const override { return "TestPersistence"; }
     std::optional<ServerSessionState> TryLoad(std::string_view) override { return stored; }
-    void Save(std::string_view, const ServerSessionState& session) override { stored = session; }
+    bool Save(std::string_view, const ServerSessionState& session) override {
+        if (hasRoom) stored = session;
+        return hasRoom;
+    }
     void Clear(std::string_view) override { stored.reset(); }
     std::optional<ServerSessionState> stored;
+    bool hasRoom = true;
 };
 
 // An application whose frames go on while a real server answers. Game time stands still, so nothing runs out of it.

@@ -49,8 +49,10 @@ bool SecureFileServerSessionPersistence::TrySave(std::string_view key, const Ser
     return FileOf(key).Write(WriteJson(kept).Print());
 }
 
-void SecureFileServerSessionPersistence::Save(std::string_view key, const ServerSessionState& session) {
-    if (!TrySave(key, session)) Log::Warning("保存安全 SessionState 失败");
+bool SecureFileServerSessionPersistence::Save(std::string_view key, const ServerSessionState& session) {
+    const bool isSaved = TrySave(key, session);
+    if (!isSaved) Log::Warning("保存安全 SessionState 失败");
+    return isSaved;
 }
 
 void SecureFileServerSessionPersistence::Clear(std::string_view key) {

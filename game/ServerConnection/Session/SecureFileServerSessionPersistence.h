@@ -20,7 +20,7 @@ public:
     static constexpr std::string_view Folder = "ReZazerove/SecureSession";
     std::string_view Name() const override { return "SecureFileServerSessionPersistence"; }
     std::optional<ServerSessionState> TryLoad(std::string_view key) override;
-    void Save(std::string_view key, const ServerSessionState& session) override;
+    bool Save(std::string_view key, const ServerSessionState& session) override;
     void Clear(std::string_view key) override;
 
 private:

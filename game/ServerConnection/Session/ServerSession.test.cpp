@@ -131,10 +131,15 @@ TEST(ServerSession, KeepsNothingOfAPlayerWhoHasLeft) {
 
 TEST(ServerSession, IsStoredWhenThereIsRoomAgain) {
     TestHouse house([](const std::string&) -> TestHouse::Reply { return {Accepted}; });
+    house.store->hasRoom = false;
     house.Run(house.session.LoginServer());
-    house.store->stored = ServerSessionState{.refreshToken = "spent"};  // as after a renewal on a full disk
+    EXPECT_FALSE(house.store->stored);
+    house.store->hasRoom = true;
     house.stage.application.Suspend();
     EXPECT_EQ(house.store->stored->refreshToken, "refresh-1");
+    house.store->hasRoom = false;
+    house.Run(house.session.LoginServer());
+    house.store->hasRoom = true;
     house.session.ClearSession();
     house.stage.application.Suspend();
     EXPECT_FALSE(house.store->stored);

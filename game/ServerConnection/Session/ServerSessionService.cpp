@@ -17,7 +17,7 @@ namespace {
 struct NoSessionPersistence final : IServerSessionPersistence {
     std::string_view Name() const override { return "NoSessionPersistence"; }
     std::optional<ServerSessionState> TryLoad(std::string_view) override { return std::nullopt; }
-    void Save(std::string_view, const ServerSessionState&) override {}
+    bool Save(std::string_view, const ServerSessionState&) override { return true; }
     void Clear(std::string_view) override {}
 };
 
@@ -138,21 +138,20 @@ void ServerSessionService::ApplySessionState(ServerSessionState next) {
     // refuses the token when its time has come.
     isExpiryUseless = session.IsExpired(UtcNow());
     if (!session.userId.empty()) userChanged(session.userId);
-    sessionPersistence->Save(TokenKey, session);
+    isStored = sessionPersistence->Save(TokenKey, session);
     Log::Info("保存SessionState到本地成功");
 }
 
 // The disk may have been full when the session was renewed, and the token that it holds is spent by now.
 void ServerSessionService::OnSuspended() {
-    if (session.refreshToken.empty()) return;
-    const std::optional<ServerSessionState> stored = sessionPersistence->TryLoad(TokenKey);
-    if (!stored || stored->refreshToken != session.refreshToken) sessionPersistence->Save(TokenKey, session);
+    if (!isStored) isStored = sessionPersistence->Save(TokenKey, session);
 }
 
 void ServerSessionService::ClearSession() {
     ++sessionNumber;
     refreshing.Stop();
     session = {};
+    isStored = true;
     sessionPersistence->Clear(TokenKey);
     userChanged("");
     Log::Info("[ServerSessionService] 本地会话已清除");

@@ -64,6 +64,7 @@ private:
     std::shared_ptr<IServerAuthProvider> authProvider;
     std::shared_ptr<IServerSessionPersistence> sessionPersistence;
     ServerSessionState session;
+    bool isStored = true;
     bool isExpiryUseless = false;
     uint64_t sessionNumber = 0;
     TaskHandle refreshing;

@@ -64,7 +64,8 @@ public:
     virtual ~IServerSessionPersistence() = default;
     virtual std::string_view Name() const = 0;
     virtual std::optional<ServerSessionState> TryLoad(std::string_view key) = 0;
-    virtual void Save(std::string_view key, const ServerSessionState& session) = 0;
+    // False when there was no room for it.
+    virtual bool Save(std::string_view key, const ServerSessionState& session) = 0;
     virtual void Clear(std::string_view key) = 0;
 };
 
