@@ -3,7 +3,6 @@
 #include "core/Application.h"
 #include "motion/NodeTweens.h"
 #include "ui/Canvas.h"
-#include "ui/Motion.h"
 
 namespace LianLianKan {
 
@@ -76,8 +75,6 @@ void BoardView::Show(const Tiles& tiles, const LianLianKanSkinSO& newSkin) {
     for (const Coordinate at : tiles.Live()) {
         Slot(at) = Place(skin->gridBg, at)->Get<LianLianKanCell>();
         Setup(at, *tiles.At(at));
-        Node& body = Slot(at)->AtRest();
-        PopFrom(body, 0, 0.28f).SetDelay(0.025f * static_cast<float>(at.x + at.y));
     }
 }
 
@@ -113,18 +110,12 @@ Node* BoardView::Place(const std::string& screen, Coordinate at) {
 void BoardView::MarkSelected(std::optional<Coordinate> at) {
     pool.Release(std::exchange(selectEffect, nullptr).Get());
     if (at) selectEffect = Place(skin->sellectEffect, *at);
-    if (!selectEffect) return;
-    selectEffect->SetScale(1.2f);
-    ScaleTo(*selectEffect, 1, 0.12f);
 }
 
 void BoardView::MarkHint(std::span<const Coordinate> pair) {
     for (const Ref<Node>& mark : std::exchange(tipEffects, {})) pool.Release(mark.Get());
     for (const Coordinate at : pair)
-        if (Node* mark = Place(skin->tipEffect, at)) {
-            ScaleTo(*mark, 1.12f, 0.4f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth);
-            tipEffects.emplace_back(mark);
-        }
+        if (Node* mark = Place(skin->tipEffect, at)) tipEffects.emplace_back(mark);
 }
 
 void BoardView::Bounce(Coordinate at) {
