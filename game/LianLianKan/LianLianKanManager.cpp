@@ -100,7 +100,6 @@ void LianLianKanManager::ClickCell(Coordinate at) {
     }
     if (const auto path = tiles.TryFindPath(*selected, at)) return MatchSuccess(*path);
     PlaySound(selected == at ? "tilePick" : "miss");
-    if (selected != at) gameArea->Refuse(*selected), gameArea->Refuse(at);
     Select({});
 }
 

@@ -24,7 +24,6 @@ void LianLianKanCell::MarkRemoved() {
 Node& LianLianKanCell::AtRest() {
     Tweens::Current().Kill(*body);
     body->SetScale(1.0f);
-    body->SetAnchoredPosition({0, 0});
     return *body;
 }
 
@@ -120,10 +119,6 @@ void BoardView::MarkHint(std::span<const Coordinate> pair) {
 
 void BoardView::Bounce(Coordinate at) {
     ScaleTo(Slot(at)->AtRest(), selectSwitchScale, 0.08f).SetLoops(2, Tween::Loop::BackAndForth);
-}
-
-void BoardView::Refuse(Coordinate at) {
-    ShakePlace(Slot(at)->AtRest(), {28, 0}, 0.4f, {.swings = 5, .randomness = 0});
 }
 
 // Its straight pieces without a width and its corners without a size; both are whole at scale 1.

@@ -56,7 +56,6 @@ public:
     void MarkSelected(std::optional<Coordinate> at);
     void MarkHint(std::span<const Coordinate> pair);
     void Bounce(Coordinate at);
-    void Refuse(Coordinate at);
     // Draws the link, and takes its two tiles away.
     Task Link(Path path);
 
