@@ -1,7 +1,6 @@
 #include "PianoTiles/View/PianoPanel.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
-#include "ui/Motion.h"
 #include "ui/widgets/Label.h"
 
 namespace PianoTiles {
@@ -22,7 +21,6 @@ protected:
         txtMode->SetKey(result->mode == GameMode::Endless ? "无尽模式" : "经典模式");
         txtScore->SetText(std::to_string(result->score));
         txtTime->SetText(MinutesAndSeconds(seconds));
-        PopFrom(txtScore->node, 0, 0.5f).SetDelay(0.15f);
         if (result->score > 0) PlayUISound("won");
     }
 

@@ -14,7 +14,6 @@ void Tile::Setup(const PianoTileData& given) {
     animTween.Kill();
     node.SetActive(data.index == 0);  // the head of a long tile, in a row below, covers this place
     image->SetColor({});
-    image->node.SetScale(1);
     image->hit = true;
     RefreshSprite();
 }
@@ -53,10 +52,7 @@ Tween Tile::Play(Tween animation) {
 }
 
 Tween Tile::PlayFadeOut(float duration) {
-    return Play(Sequence()
-                    .Append(FadeTo(*image, 0, duration))
-                    .Join(FadeTo(*mark, 0, duration))
-                    .Join(ScaleTo(image->node, {0.86f, 0.94f, 1}, duration)));
+    return Play(Sequence().Append(FadeTo(*image, 0, duration)).Join(FadeTo(*mark, 0, duration)));
 }
 
 // A blank is too clear for a tint: it turns into a key of its own.
