@@ -211,7 +211,7 @@ void MusicSwordManager::DetectHits() {
 
 void MusicSwordManager::HandleBlockHit(size_t index, int directionSign) {
     const auto& block = blockSpawner.ActiveBlocks()[index];
-    const CollisionResult result{block.id, block.view->node.WorldPosition(), block.due.hitTime};
+    const CollisionResult result{block.id};
     gameState.score += blockSpawner.TypeOf(block).Points(config);
     ++gameState.totalBlocksHit;
     blockSpawner.ShatterBlock(index);

@@ -18,8 +18,6 @@ struct GameStateData {
 
 struct CollisionResult {
     int32_t blockId = 0;
-    glm::vec2 collisionPoint{0};  // in the world
-    float beatTime = 0;           // of the block's note, in music time
 };
 
 // The rounds of the gym: blocks fall on the notes of a song, and the sword cuts them for points. Misses are only
