@@ -275,9 +275,7 @@ void BottoleView::UpdateLid() {
                    .Interval(std::max(completionEffect->RiseDuration() - lidDropDuration, 0.0f))
                    .Append(SlideTo(lid->node, lidSeat, lidDropDuration).SetEase(lidDropEase))
                    .Join(FadeTo(*lid, 1, lidDropDuration / 2))
-                   .Append(PunchScale(lid->node, {0.16f, -0.16f, 0}, 0.3f, {.swings = 4}))
-                   .SetClock(Clock::Scaled)
-                   .OnEnded(this, [this] { lid->node.SetScale(1); });
+                   .SetClock(Clock::Scaled);
 }
 
 // ---- Hidden layers
