@@ -150,11 +150,8 @@ void DrawBoard::RemoveCar(int index, Tween farewell) {
 
 void DrawBoard::ShowTurnedCars(const Lot& before) {
     Sound("carTurn");
-    for (const int index : lot.Present()) {
-        if (lot[index] == before[index]) continue;
-        GetCar(index)->SetCar(lot[index], GetGridPos(lot[index].gridPos));
-        GetCar(index)->SwingRound();
-    }
+    for (const int index : lot.Present())
+        if (lot[index] != before[index]) GetCar(index)->SetCar(lot[index], GetGridPos(lot[index].gridPos));
 }
 
 void DrawBoard::CheckIsDeadLock(bool canSkipFullSolve) {

@@ -58,7 +58,6 @@ void CarObj::Reset() {
 void CarObj::Rest() {
     for (Node* part : {&node, body.Get(), &img_icon->node}) Tweens::Current().Kill(*part);
     body->SetScale(1);
-    body->SetAngle(0);
     body->SetAnchoredPosition({0, 0});
     img_icon->node.SetScale(1);
     img_car->node.SetActive(false);
@@ -147,12 +146,6 @@ Tween CarObj::Vanish(float delay) {
         .Insert(delay, ScaleTo(*body, 0.3f, 0.2f).SetEase(Ease::InBack))
         .Insert(delay, FadeTo(*group, 0, 0.2f).SetEase(Ease::Linear))
         .SetClock(Clock::Scaled);
-}
-
-void CarObj::SwingRound() {
-    node.SetPlace(-1);
-    body->SetAngle(180);
-    TurnBy(*body, -180, 0.35f).SetEase(Ease::OutBack).SetClock(Clock::Scaled);
 }
 
 void CarObj::Jolt() {

@@ -42,7 +42,7 @@ enum class DeadLockMark : int32_t { NotChecked, IsChecking, FindAnswer, Reversed
 Color ToColor(DeadLockMark mark);
 
 // The picture of one car. The lot has changed before it moves, and it only follows. Its node stands on the middle of
-// its back edge; what bounces and turns is its body.
+// its back edge; what bounces is its body.
 class CarObj : public Component, public IMyPoolObject {
 public:
     static constexpr bool HasRectangle = true;
@@ -62,8 +62,7 @@ public:
     Tween Drive(glm::vec2 position, float seconds, Ease ease);  // and bounces, and takes taps again
     Tween Leave(glm::vec2 position, float seconds, Ease ease);
     Tween Vanish(float delay);
-    void SwingRound();  // into the direction that it has been given
-    void Jolt();        // it cannot move
+    void Jolt();  // it cannot move
 
     DESCRIBE(CarObj, Component, img_car, img_icon, btn_car, group, body, shadow, smoke)
 
