@@ -7,15 +7,14 @@
 #include "core/Changes.h"
 #include "core/Now.h"
 #include "ui/widgets/Control.h"
-#include "ui/widgets/Particles.h"
 
 namespace FindNiuniu {
 
 // The screen of a round. It hands the player's wishes to the manager, and shows and sounds what comes of them.
 class GamePanel : public BasePanel {
 public:
-    DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, txtNotice, btnHint, sparks,
-             OnClickPause, OnClickHint, OnClickShow, OnClickClear, OnClickMark)
+    DESCRIBE(GamePanel, BasePanel, manager, boardView, txtTime, txtLife, txtHints, txtNotice, btnHint, OnClickPause,
+             OnClickHint, OnClickShow, OnClickClear, OnClickMark)
 
 protected:
     void OnStart() override {
@@ -87,7 +86,8 @@ private:
             case CellMark::Cross:
                 return Tick("cowCross");
             case CellMark::Cow:
-                return Greet(boardView->Cell(index));
+                PlaySound("cowBell");
+                break;
             case CellMark::Wrong:
                 PlaySound("cowWrong");
         }
@@ -99,18 +99,11 @@ private:
         if (Changes(tickFrame, frame)) PlaySound(sound);
     }
 
-    void Greet(CowCell& cell) {
-        PlaySound("cowBell");
-        sparks->node.SetWorldPosition(cell.node.WorldPosition());
-        sparks->Play();
-    }
-
     Ref<FindNiuniuManager> manager;
     Ref<CowBoardView> boardView;
     Ref<MiniGameCountdownView> txtTime;
     Ref<Label> txtLife, txtHints, txtNotice;
     Ref<Button> btnHint;
-    Ref<Particles> sparks;
     uint64_t tickFrame = 0;
 };
 

@@ -158,12 +158,7 @@ Task BoardView::Link(Path path) {
     }
     co_await Tween::Wait(*this, std::max(matchShakeDuration, lineScaleDuration) + lineHoldDuration);
 
-    for (size_t i = 0; i < pair.size(); ++i) {
-        ScaleTo(pair[i]->AtRest(), 0, Vanishing);
-        if (i >= sparks.size()) continue;
-        sparks[i]->node.SetWorldPosition(pair[i]->node.WorldPosition());
-        sparks[i]->Play();
-    }
+    for (const auto& tile : pair) ScaleTo(tile->AtRest(), 0, Vanishing);
     co_await Tween::Wait(*this, Vanishing);
     for (const auto& tile : pair) pool.Release(&tile->node);
     for (const Ref<Node>& piece : pieces) pool.Release(piece.Get());

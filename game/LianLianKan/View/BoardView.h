@@ -7,7 +7,6 @@
 #include "MiniGames/Scene/BoardFrame.h"
 #include "motion/Tween.h"
 #include "ui/widgets/Control.h"
-#include "ui/widgets/Particles.h"
 
 namespace LianLianKan {
 using namespace MiniGames;
@@ -59,8 +58,8 @@ public:
     // Draws the link, and takes its two tiles away.
     Task Link(Path path);
 
-    DESCRIBE(BoardView, BoardFrame, spacing, sparks, selectSwitchScale, matchShakeDuration, lineScaleDuration,
-             lineWidth, lineHoldDuration)
+    DESCRIBE(BoardView, BoardFrame, spacing, selectSwitchScale, matchShakeDuration, lineScaleDuration, lineWidth,
+             lineHoldDuration)
 
 private:
     glm::vec2 CoordinateToLocalPosition(Coordinate at) const;
@@ -70,7 +69,6 @@ private:
     Ref<LianLianKanCell>& Slot(Coordinate at) { return cellMap[{at.x, at.y}]; }
 
     glm::vec2 spacing{120};
-    std::vector<Ref<Particles>> sparks;  // one for each end of a link
     float selectSwitchScale = 1.08f, matchShakeDuration = 0.08f;
     float lineScaleDuration = 0.12f, lineWidth = 12, lineHoldDuration = 0.2f;
 

@@ -81,7 +81,6 @@ Tween MatchCard::Tremble(float strength, float duration, int swings, float rando
 }
 
 Tween MatchCard::Vanish() {
-    if (sparks) sparks->Play();
     return bodyMotion =
                Sequence().Append(ScaleTo(*body, 1.2f, 0.25f)).Append(ScaleTo(*body, 0, 0.25f).SetEase(Ease::InQuad));
 }

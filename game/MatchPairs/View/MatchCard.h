@@ -4,7 +4,6 @@
 #include "motion/Tween.h"
 #include "ui/Canvas.h"
 #include "ui/widgets/Image.h"
-#include "ui/widgets/Particles.h"
 
 namespace MatchPairs {
 
@@ -44,7 +43,7 @@ public:
     Tween Tremble(float strength, float duration, int swings, float randomness);
     Tween Vanish();
 
-    DESCRIBE(MatchCard, Component, body, img_cardBg, img_cardItem, canvasGroup, sparks, OnClick)
+    DESCRIBE(MatchCard, Component, body, img_cardBg, img_cardItem, canvasGroup, OnClick)
 
 private:
     void OnClick();
@@ -54,7 +53,6 @@ private:
     Ref<Node> body;
     Ref<Image> img_cardBg, img_cardItem;
     Ref<CanvasGroup> canvasGroup;
-    Ref<Particles> sparks;
 
     std::string sp_bg, sp_fg;
     Tween flipSequence, shineSequence, bodyMotion;

@@ -51,18 +51,12 @@ void CarObj::OnBuilt() {
 }
 
 void CarObj::Reset() {
-    Rest();
-    smoke->Clear();
-}
-
-void CarObj::Rest() {
     for (Node* part : {&node, body.Get(), &img_icon->node}) Tweens::Current().Kill(*part);
     body->SetScale(1);
     body->SetAnchoredPosition({0, 0});
     img_icon->node.SetScale(1);
     img_car->node.SetActive(false);
     group->SetAlpha(1);
-    smoke->Stop();
     AcceptTaps(true);
 }
 
@@ -77,7 +71,7 @@ glm::vec2 CarObj::OwnWay(glm::vec2 way) const {
 
 void CarObj::SetCar(const SolveCarState& car, glm::vec2 position) {
     constexpr float Angles[] = {0, 180, 90, -90, 0};
-    Rest();
+    Reset();
     state = car;
     node.SetLayout({.pivot = {0.5f, 0},
                     .position = BackEdge(position),
@@ -113,7 +107,6 @@ void CarObj::Appear(float delay) {
 
 Tween CarObj::Drive(glm::vec2 position, float seconds, Ease ease) {
     AcceptTaps(false);
-    smoke->Play();
     return Sequence()
         .Append(SlideTo(node, BackEdge(position), seconds).SetEase(ease))
         .Call(this, &CarObj::CarStopAni)
@@ -121,7 +114,6 @@ Tween CarObj::Drive(glm::vec2 position, float seconds, Ease ease) {
 }
 
 void CarObj::CarStopAni() {
-    smoke->Stop();
     AcceptTaps(true);
     Node& skin = img_icon->node;
     Sequence()
@@ -133,7 +125,6 @@ void CarObj::CarStopAni() {
 Tween CarObj::Leave(glm::vec2 position, float seconds, Ease ease) {
     AcceptTaps(false);
     node.SetPlace(-1);
-    smoke->Play();
     return Sequence()
         .Append(SlideTo(node, BackEdge(position), seconds).SetEase(ease))
         .Insert(seconds * 7 / 8, FadeTo(*group, 0, seconds / 8).SetEase(Ease::Linear))

@@ -8,7 +8,6 @@
 #include "motion/Tween.h"
 #include "ui/Canvas.h"
 #include "ui/widgets/Control.h"
-#include "ui/widgets/Particles.h"
 
 namespace MoveCars {
 using namespace MiniGames;
@@ -48,9 +47,8 @@ public:
     static constexpr bool HasRectangle = true;
     int32_t CarMark = 0;
 
-    void Reset() override;
-    // At rest, whatever it was doing. `position` is the middle of its tail cell.
-    void SetCar(const SolveCarState& car, glm::vec2 position);
+    void Reset() override;                                      // at rest, whatever it was doing
+    void SetCar(const SolveCarState& car, glm::vec2 position);  // the same; `position` is the middle of its tail cell
     void SetSkin(const SkinInfo& skin);
     void SetCheckState(DeadLockMark mark, float alpha = 1);  // until the next SetCar
     void AcceptTaps(bool accepts) { group->takesHits = accepts; }
@@ -64,13 +62,12 @@ public:
     Tween Vanish(float delay);
     void Jolt();  // it cannot move
 
-    DESCRIBE(CarObj, Component, img_car, img_icon, btn_car, group, body, shadow, smoke)
+    DESCRIBE(CarObj, Component, img_car, img_icon, btn_car, group, body, shadow)
 
 protected:
     void OnBuilt() override;
 
 private:
-    void Rest();
     void CarStopAni();
     glm::vec2 BackEdge(glm::vec2 tailPosition) const;
     glm::vec2 OwnWay(glm::vec2 way) const;  // of the lot, as the turned node sees it
@@ -79,7 +76,6 @@ private:
     Ref<Button> btn_car;
     Ref<CanvasGroup> group;
     Ref<Node> body, shadow;
-    Ref<Particles> smoke;
     glm::vec2 originalSize{0};
     SolveCarState state;
 };

@@ -9,7 +9,6 @@
 
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "core/maths/Random.h"
-#include "ui/widgets/Particles.h"
 
 namespace MusicSword {
 
@@ -51,7 +50,6 @@ void MusicBlockView::PlayShatterAnimation() {
         Log::Verbose("[MusicBlockView] 🔊 PlayHitSound clip={}", hitSound);
     }
     ShowPieces(shatterType);
-    PlayParticles(node);
     explodeVelocities.clear();
     Random random(Tweens::Current().NextSeed());
     for (size_t i = 0; i < explodeFragments->Children().size(); ++i) {

@@ -23,7 +23,6 @@ void WaterPourStreamView::Initialize(BottoleView& source, BottoleView& target, C
     targetView = &target;
     baseWidth = std::max(width, 4.0f);
     SetColor(streamColor);
-    splash->SetColor(Lightened(streamColor, 0.15f));
     Enter(StreamPhase::Growing);
     node.SetActive(true);
     Log::Verbose("[WaterPourStreamView] Create: source={}, target={}, width={:.1f}, color={}", source.node.Name(),
@@ -40,7 +39,6 @@ void WaterPourStreamView::BeginDryUpAndRelease() {
 void WaterPourStreamView::Enter(StreamPhase next) {
     phase = next;
     phaseElapsed = 0;
-    phase == StreamPhase::Sustaining ? splash->Play() : splash->Stop();
 }
 
 // While it dries up it has left its source, but still ends at the surface.
@@ -55,9 +53,7 @@ void WaterPourStreamView::OnLateUpdate() {
     };
     if (phase != StreamPhase::DryingUp) start = local(sourceView->GetPourOutWorldPoint());
     anchor = local(targetView->GetPourTargetAnchorWorldPoint());
-    const glm::vec3 surface = targetView->GetPourInWorldPoint();
-    end = local(surface);
-    splash->node.SetWorldPosition(surface);
+    end = local(targetView->GetPourInWorldPoint());
     Rebuild();
 }
 

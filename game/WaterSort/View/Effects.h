@@ -18,7 +18,7 @@ public:
     float GrowDuration() const { return growDuration; }  // until it lands
 
     DESCRIBE(WaterPourStreamView, Graphic, segmentCount, sagPixels, pulseAmplitude, pulseSpeed, growDuration,
-             dryUpDuration, splash)
+             dryUpDuration)
 
 protected:
     void OnLateUpdate() override;
@@ -35,7 +35,6 @@ private:
 
     int32_t segmentCount = 18;
     float sagPixels = 36, pulseAmplitude = 0.08f, pulseSpeed = 7, growDuration = 0.12f, dryUpDuration = 0.16f;
-    Ref<Particles> splash;  // a sibling
 
     Ref<BottoleView> sourceView, targetView;
     glm::vec2 start{0}, anchor{0}, end{0};
