@@ -41,7 +41,6 @@ ModalPushPresenter::ModalPushPresenter(PushDeliveryGate& gate) : DataService("Mo
 // Pop-ups of all kinds go with their player, also when the connection changes him without a logout.
 void ModalPushPresenter::Forget() {
     trainingTipLedger.Clear();
-    incomeLedger.Clear();
     ownPush.reset();
     MainGameLongConnectionHost::ClearPendingPopups();
 }
@@ -50,8 +49,6 @@ void ModalPushPresenter::Forget() {
 
 void ModalPushPresenter::OnCoinBalanceChanged(const CoinBalanceChangedFact& fact) {
     if (!fact.isOffline) return;
-    const std::string& id = fact.meta.eventId;
-    if (!id.empty() && incomeLedger.TryApply(id) == DedupResult::Duplicate) return;
     const double income = fact.incomeDelta.value_or(0);
     if (income > 0) return gate.CacheModalAction({this, [=, this] { ShowOfflineIncomeWindow(income); }});
     Log::Info("{}离线收益事件缺少正增量（incomeDelta={}, balanceAfter={}），跳过离线收益弹窗", LogPrefix,

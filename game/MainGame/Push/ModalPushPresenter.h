@@ -30,7 +30,7 @@ private:
     void ShowTipWindow(const TrainFinishTipParam& tip, std::optional<int32_t> relationId) const;
 
     PushDeliveryGate& gate;
-    DedupLedger<std::string> trainingTipLedger{128}, incomeLedger{16};
+    DedupLedger<std::string> trainingTipLedger{128};
     // What the last push said of his own lesson. It may come while nobody can confirm it, and the answer be lost.
     std::optional<FriendTrainingCompletedFact> ownPush;
     std::vector<OwnTask> resolving;

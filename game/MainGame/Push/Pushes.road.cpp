@@ -209,14 +209,12 @@ ROAD("offline-income") {
     player.LogInAs(Rich).Kill();
     const int64_t before = player.Owned("03302");
     player.Skip(3h);
-    player.server.RepeatPushes(true);
     player.Restart();
     player.Arrive().See("离线收益");
     player.Check(player["SelectionsWindow/desc"].Text().find(ToDisplayString(player.Owned("03302") - before)) !=
                      std::string::npos,
                  "the window names what the server has paid");
-    player.Picture("income").Tap("关闭").Gone("SelectionsWindow").Run(2);
-    player.Check(!player.Has("SelectionsWindow"), "a push that comes twice is shown once");
+    player.Picture("income").Tap("关闭").Gone("SelectionsWindow");
 }
 
 }  // namespace
