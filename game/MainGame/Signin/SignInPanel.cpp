@@ -8,7 +8,6 @@
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ECGlobal.h"
-#include "MainGame/Core/RefreshOnReturn.h"
 #include "MainGame/Rewards/RewardRows.h"
 #include "MainGame/Signin/SigninDataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -71,10 +70,6 @@ float DailySignWindow::ComputeProgress(int32_t count, const std::vector<SigninMi
     const float upper = index < anchors ? ProgressAnchors[index] : 1;
     const int32_t lowerDays = index == 0 ? 0 : milestones[index - 1].requiredDays;
     return next->requiredDays <= lowerDays ? upper : lower + (upper - lower) * share(lowerDays, next->requiredDays);
-}
-
-void DailySignWindow::OnStart() {
-    RefreshOnReturn(*this, SigninDataService::Current());
 }
 
 void DailySignWindow::OnEnter() {

@@ -26,7 +26,6 @@ public:
              btnOk, face, OnSignClicked)
 
 protected:
-    void OnStart() override;
     void OnEnter() override;
 
 private:
