@@ -32,10 +32,6 @@ void ParticleCloud::Clear() {
     particles.clear();
 }
 
-void ParticleCloud::Move(glm::vec2 by) {
-    for (Particle& particle : particles) particle.place += by;
-}
-
 void ParticleCloud::Advance(float seconds) {
     const float kept = std::exp(-style.drag * seconds);
     std::erase_if(particles, [=](Particle& particle) {

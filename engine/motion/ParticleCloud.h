@@ -67,7 +67,6 @@ public:
     void Stop();   // gives no more
     void Clear();  // nothing flies any more either
     void Advance(float seconds);
-    void Move(glm::vec2 by);  // all that fly
 
     bool Giving() const { return giving; }
     std::span<const Particle> Particles() const { return particles; }

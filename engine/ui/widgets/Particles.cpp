@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <glm/matrix.hpp>
 #include <glm/trigonometric.hpp>
 
 #include "core/Application.h"
@@ -30,7 +29,6 @@ void Particles::OnEnabled() {
 void Particles::Play() {
     flying.style = cloud;
     flying.Start();
-    lastPlace = node.WorldPosition();
     played = 0;
     calm = false;
     Animate();
@@ -46,11 +44,6 @@ void Particles::Clear() {
 }
 
 bool Particles::OnAnimate(float seconds) {
-    if (leaves) {
-        const glm::vec3 before(glm::inverse(node.ToWorld()) * glm::vec4(lastPlace, 1));
-        flying.Move(before);
-        lastPlace = node.WorldPosition();
-    }
     if (!calm)
         seconds = std::min(seconds, Tweens::Current().longestStep);  // no sooner than the page that it celebrates
     flying.Advance(scaled ? static_cast<float>(Application::Current().clocks.Delta(Clock::Scaled)) : seconds);

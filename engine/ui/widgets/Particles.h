@@ -16,7 +16,6 @@ class Particles : public Graphic {
 public:
     std::string sprite;
     bool playOnStart = true;  // each time that the node appears
-    bool leaves = false;      // what flies stays behind when the node moves
     bool scaled = false;      // stands still in a paused game
     ParticleStyle cloud;
 
@@ -28,7 +27,7 @@ public:
     int Count() const { return static_cast<int>(flying.Particles().size()); }
     bool Playing() const { return flying.Giving() || Count() > 0; }
 
-    DESCRIBE(Particles, Graphic, sprite, playOnStart, leaves, scaled, cloud, Play, Stop)
+    DESCRIBE(Particles, Graphic, sprite, playOnStart, scaled, cloud, Play, Stop)
 
 protected:
     void OnBuilt() override;
@@ -41,8 +40,7 @@ protected:
 private:
     ParticleCloud flying;
     SpriteRef picture;
-    glm::vec3 lastPlace{0};  // of the node in the world
-    float played = 0;        // seconds
+    float played = 0;  // seconds
 };
 
 // Plays all that are below the node, and shows those that are hidden.
