@@ -177,6 +177,7 @@ void DrawBoard::RefreshExitableCache() {
             cachedExitableCols.insert(lot[index].Cell(k).x);
             cachedExitableRows.insert(lot[index].Cell(k).y);
         }
+    ExitsChanged();
 }
 
 bool DrawBoard::IsCarInCachedExitableAxes(int index) const {

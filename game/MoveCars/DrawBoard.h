@@ -21,6 +21,7 @@ public:
 
     Event<> Initialized;                      // a round has started; not after a pause
     Event<int32_t, int32_t> CarCountChanged;  // left, of all
+    Event<> ExitsChanged;                     // which cars can leave at once
     Event<> BoardCleared;                     // within the last tap
     Event<int32_t> ReverseSelectionChanged;   // taps that will still turn a car round
 

@@ -201,13 +201,20 @@ TEST_F(CarPark, AnItemThatCanDoNothingSaysSoAndRemovedCarsMayWin) {
     EXPECT_FALSE(stage.Has("PausePanel") || stage.Has("reverseMask"));
 }
 
-TEST(FirstLot, ItsHandIsSilentWhileATapWouldTurnACar) {
+TEST(FirstLot, ItsHandFollowsTurnedCarsAndIsSilentWhileATapWouldTurnOne) {
     GameStage stage;
     stage.frameSeconds = 0.04;
     Arrange(stage.LogInAs(Rich), Station, 1);
     GoToVenue(stage, Station);
     StartRound(stage);
     AwaitHand(stage, "a car");
+    DrawBoard& board = TheBoard(stage);
+    for (int shuffles = 0; shuffles < 10; ++shuffles) {
+        board.ShuffleCars();
+        stage.Run(0.1);
+        const int shown = std::stoi(MiniGameGuide::CurrentAnchorId().substr(7)) - DrawBoard::CAR_MARK_START;
+        EXPECT_EQ(std::ranges::count(board.CachedExitableCarIndices(), shown), 1) << shuffles;
+    }
     UseItem(stage, "翻转赛车");
     stage.Run(0.5);
     EXPECT_FALSE(MiniGameGuide::IsShowing());

@@ -20,8 +20,10 @@ protected:
     void OnCreated() override {
         board = FindManager<DrawBoard>();
         if (!board) return;
-        board->CarCountChanged.Add({this, &MoveCarsLevelGuide::OnCarCountChanged});
-        EventCenter::Add<int32_t>(SelectGrid, {this, [this](int32_t) { Reevaluate(); }});
+        board->CarCountChanged.Add({this, [this](int32_t left, int32_t total) {
+                                        if (left < total) CountStep();
+                                    }});
+        board->ExitsChanged.Add({this, [this] { Reevaluate(); }});
     }
 
     void Evaluate() override {
@@ -36,7 +38,6 @@ protected:
 
 private:
     static std::string AnchorOf(int car) { return "movcar_" + std::to_string(DrawBoard::CAR_MARK_START + car); }
-    void OnCarCountChanged(int32_t left, int32_t total) { left < total ? CountStep() : Reevaluate(); }
 
     Ref<DrawBoard> board;
 };
