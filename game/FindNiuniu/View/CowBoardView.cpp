@@ -5,11 +5,8 @@
 #include "core/Children.h"
 #include "core/Now.h"
 #include "ui/Interface.h"
-#include "ui/Motion.h"
 
 namespace FindNiuniu {
-
-constexpr float PopSeconds = 0.22f;
 
 // ---- A cell
 
@@ -28,18 +25,12 @@ void CowCell::Refresh(CellMark mark) {
     if (mark == CellMark::None) return;
     Node& marker = *(mark == CellMark::Cross ? markRoot : mark == CellMark::Cow ? niuRoot : errorRoot);
     marker.SetActive(true);
-    PopAnewFrom(marker, mark == CellMark::Wrong ? 1.8f : 0, PopSeconds);
     if (mark == CellMark::Wrong) hidingError = Start(HideErrorLater());
 }
 
 Task CowCell::HideErrorLater() {
     co_await Seconds(errorSeconds, Clock::Real);
     errorRoot->SetActive(false);
-}
-
-void CowCell::SetTip(bool on) {
-    tipRoot->SetActive(on);
-    if (on) PopAnewFrom(*tipRoot, 0.6f, PopSeconds);
 }
 
 // ---- The board

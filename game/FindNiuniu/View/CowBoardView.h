@@ -17,7 +17,7 @@ public:
     void SetRegionColor(Color color) { background->SetColor(color); }
     void Refresh(CellMark mark);  // another marker pops up
     void HideMarks();
-    void SetTip(bool on);
+    void SetTip(bool on) { tipRoot->SetActive(on); }
     bool IsShowingError() const { return errorRoot->Active(); }
 
     uint8_t Handles() const override { return Press | Click | Hover; }
