@@ -1,8 +1,6 @@
 #include "net/LostLine.h"
 
 #include <algorithm>
-#include <charconv>
-#include <map>
 #include <set>
 
 #include "core/Application.h"
@@ -15,8 +13,6 @@ namespace engine {
 namespace {
 
 constexpr double LongestStandstill = 10;  // seconds, of an answer that has begun
-constexpr double LongestRest = 300;       // that a server can ask for
-constexpr double LongestPatience = 15;    // of a player who waits for what has failed
 constexpr double RarestReturn = 10;       // a server that answers only half of what it is asked is back all the time
 
 bool IsLost(const HttpAnswer& answer) {
@@ -31,31 +27,13 @@ bool IsQuestion(const HttpRequest& request) {
 struct Line : Object {
     static Line& Current() { return Application::Current().Service<Line>(); }
 
-    // As seconds; a date would need the server's clock.
-    void Heed(std::string_view text, const std::string& host) {
-        double seconds = 0;
-        const auto end = std::from_chars(text.data(), text.data() + text.size(), seconds).ptr;
-        if (text.empty() || end != text.data() + text.size() || !(seconds > 0)) return;
-        double& until = restsUntil[host];
-        until = std::max(until, Application::Current().clocks.RealNow() + std::min(seconds, LongestRest));
-    }
-
-    // For how long it wants to be left alone.
-    double RestOf(const std::string& server) const {
-        double until = 0;
-        for (const auto& [host, end] : restsUntil)
-            if (server.empty() ? commanded.contains(host) : host == server) until = std::max(until, end);
-        return std::max(until - Application::Current().clocks.RealNow(), 0.0);
-    }
-
     void Note(const HttpAnswer& answer) {
         const auto url = Url::Parse(answer.url);
         if (!url) return;
-        Heed(answer.Header("Retry-After"), url->host);
         const double now = Application::Current().clocks.RealNow();
         if (IsLost(answer) || answer.status >= 500) {
             lost.insert(url->host);
-        } else if (now >= nextReturn && lost.erase(url->host) > 0 && RestOf("") == 0) {
+        } else if (now >= nextReturn && lost.erase(url->host) > 0) {
             ++returns;
             nextReturn = now + RarestReturn;
         }
@@ -63,10 +41,8 @@ struct Line : Object {
 
     std::set<std::string> lost;  // servers that have not answered since
     int returns = 0;
-    double nextReturn = 0;                     // real time
-    std::map<std::string, double> restsUntil;  // real time
-    std::set<std::string> commanded;           // servers that do more than answer questions
-    double lastSeconds = 0;                    // that an answer has taken
+    double nextReturn = 0;   // real time
+    double lastSeconds = 0;  // that an answer has taken
     Random chance{static_cast<uint64_t>(Application::Current().clocks.UtcMilliseconds())};
 };
 
@@ -153,7 +129,6 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<HttpHeaders()> seal,
         request.headers.emplace_back("User-Agent", Application::Current().Service<NetworkSettings>().agent);
     const std::string url = request.url;
     Line& line = Line::Current();
-    if (const auto address = IsQuestion(request) ? std::nullopt : Url::Parse(url)) line.commanded.insert(address->host);
 
     Exchange exchange(std::move(request), std::move(seal));
     Patience patience(limit, line.lastSeconds);
@@ -193,43 +168,30 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<HttpHeaders()> seal)
 
 // ---- Asking again
 
-static ConditionWait UntilTheLineIsBack(double longest, const std::string& server) {
-    const auto isBack = [server, before = Pauses::Returns()] {
-        return Pauses::Returns() != before && Line::Current().RestOf(server) == 0;
-    };
-    return Until(isBack, longest, Clock::Real);
+static ConditionWait UntilTheLineIsBack(double longest) {
+    return Until([before = Pauses::Returns()] { return Pauses::Returns() != before; }, longest, Clock::Real);
 }
 
-void HeedRetryAfter(std::string_view seconds, const std::string& server) {
-    Line::Current().Heed(seconds, server);
+double Pauses::Vary(double seconds) {
+    return seconds * (0.5 + Line::Current().chance.Real());
 }
 
-bool WantsRest(const std::string& server) {
-    return Line::Current().RestOf(server) > 0;
-}
-
-double Pauses::Vary(double seconds, const std::string& server) {
-    Line& line = Line::Current();
-    return line.RestOf(server) + seconds * (0.5 + line.chance.Real());
-}
-
-ConditionWait Pauses::Wait(const std::string& server) {
-    return UntilTheLineIsBack(Next(server), server);
+ConditionWait Pauses::Wait() {
+    return UntilTheLineIsBack(Next());
 }
 
 int Pauses::Returns() {
     return Line::Current().returns;
 }
 
-double Pauses::Next(const std::string& server) {
-    return Vary(std::exchange(next, std::min(2 * next, longest)), server);
+double Pauses::Next() {
+    return Vary(std::exchange(next, std::min(2 * next, longest)));
 }
 
-TaskOf<bool> Tries::Again(double seconds, std::string server) {
-    const double rest = Line::Current().RestOf(server);
-    if (IsLast() || rest > LongestPatience) co_return false;
+TaskOf<bool> Tries::Again(double seconds) {
+    if (IsLast()) co_return false;
     ++made;
-    if (rest + seconds > 0) co_await UntilTheLineIsBack(rest + seconds, server);
+    if (seconds > 0) co_await UntilTheLineIsBack(seconds);
     co_return true;
 }
 
@@ -279,8 +241,7 @@ TaskOf<bool> Download::MayGoOn(const HttpAnswer& answer) {
     ++triesInVain;
     if (!mayPass || rejected >= MostTries || triesInVain >= (hasBegun ? MostTriesOnceBegun : MostTries))
         co_return false;
-    const auto url = Url::Parse(answer.url);
-    co_await pauses.Wait(url ? url->host : "");
+    co_await pauses.Wait();
     co_return true;
 }
 

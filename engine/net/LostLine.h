@@ -1,6 +1,5 @@
 #pragma once
 #include <string>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -21,7 +20,7 @@
 //   push channel  asked for a sign of life, and closed without one    opened anew after a pause, for ever
 //
 // All addresses of a name are tried side by side, so one that leads nowhere costs nothing. Certificates are always
-// checked. A server that names a time ("Retry-After") is left alone by all that goes on by itself until then.
+// checked.
 //
 // A slow server and a dead line are told apart by the phone's system: a line is dead when what was sent on a kept
 // connection is not even confirmed for 6 s. The push channel says something every 20 s, and has 10 s for an echo.
@@ -49,29 +48,23 @@ TaskOf<HttpAnswer> Fetch(HttpRequest request, std::function<HttpHeaders()> seal)
 
 // The waits of whoever goes on asking by itself. Each is about twice as long as the one before, and has chance in it:
 // phones that have lost the same server in the same moment must not come back in the same moment.
-//
-// `server` is the host that is asked; without one, those that take commands.
 class Pauses {
 public:
     explicit Pauses(double first = 1, double longest = 15) : first(first), longest(longest), next(first) {}
-    double Next(const std::string& server = "");  // seconds
+    double Next();  // seconds
     void Reset() { next = first; }
     // co_await pauses.Wait(): ends early when the line is back.
-    ConditionWait Wait(const std::string& server = "");
+    ConditionWait Wait();
 
     // How often a server has answered again after it was lost: nobody who waits for that need wait any longer.
     static int Returns();
 
     // Chance for a wait whose length is settled elsewhere: between half and one and a half times as long.
-    static double Vary(double seconds, const std::string& server = "");
+    static double Vary(double seconds);
 
 private:
     double first, longest, next;
 };
-
-// For an answer that has not come by `Fetch`: how long its server wants to be left alone, as its header says.
-void HeedRetryAfter(std::string_view seconds, const std::string& server);
-bool WantsRest(const std::string& server);  // still
 
 // Repeats whose number and pauses are settings, while a player waits for what comes of them:
 //
@@ -83,9 +76,8 @@ public:
     explicit Tries(int most) : most(most) {}
     int Made() const { return made; }
     bool IsLast() const { return made >= most; }
-    // False when that was the last, or when the server wants to be left alone for longer than he waits; else after so
-    // many seconds.
-    TaskOf<bool> Again(double seconds, std::string server = "");
+    // After so many seconds; false when that was the last.
+    TaskOf<bool> Again(double seconds);
 
 private:
     int most, made = 1;

@@ -187,11 +187,7 @@ TEST(LostLine, LetsAQuestionLeaveTwiceAndACommandOnce) {
     EXPECT_EQ(received, 3);
 }
 
-TEST(LostLine, BringsPhonesBackOneByOneAndNotBeforeTheServerWantsThem) {
-    TestServer server([](TestServer::Connection& client) {
-        client.ReadRequest();
-        client.Answer("", "503 Service Unavailable", "Retry-After: 60\r\n");
-    });
+TEST(LostLine, BringsPhonesBackOneByOne) {
     std::vector<double> first;
     for (int i = 0; i < 8; ++i) {
         Phone phone;
@@ -204,43 +200,9 @@ TEST(LostLine, BringsPhonesBackOneByOneAndNotBeforeTheServerWantsThem) {
         EXPECT_LE(waits[0], 3);
         EXPECT_GE(waits[5], 7.5);
         EXPECT_LE(waits[5], 22.5);
-        if (i > 0) continue;
-        phone.Get(server.Address("http"));
-        EXPECT_LE(pauses.Next(), 22.5) << "a server of files holds up no other";
-        EXPECT_GE(pauses.Next("127.0.0.1"), 60);
-        std::optional<HttpAnswer> answer;
-        phone.application.Start(Ask({.method = "POST", .url = server.Address("http"), .totalSeconds = 10}, answer));
-        phone.Await(answer);
-        EXPECT_GE(pauses.Next(), 60);
-        phone.Run(61);
-        EXPECT_LE(pauses.Next(), 22.5);
     }
     const auto [earliest, latest] = std::ranges::minmax(first);
     EXPECT_GT(latest - earliest, 0.8);
-}
-
-TEST(LostLine, LeavesAServerAloneAlsoWhenAnotherComesBack) {
-    TestServer busy([](TestServer::Connection& client) {
-        client.ReadRequest();
-        client.Answer("", "503 Service Unavailable", "Retry-After: 60\r\n");
-    });
-    TestServer files([isFirst = true](TestServer::Connection& client) mutable {
-        client.ReadRequest();
-        client.Answer("good", std::exchange(isFirst, false) ? "502 Bad Gateway" : "200 OK");
-    });
-    const std::string other = "http://localhost:" + std::to_string(files.Port());
-    Phone phone;
-    std::optional<HttpAnswer> refusal;
-    phone.application.Start(Ask({.method = "POST", .url = busy.Address("http"), .totalSeconds = 10}, refusal));
-    phone.Await(refusal);
-    EXPECT_EQ(phone.Get(other).status, 502);
-    const auto rest = [](Pauses pauses) -> Task { co_await pauses.Wait(); };
-    const TaskHandle resting = phone.application.Start(rest(Pauses(2)));
-    EXPECT_EQ(phone.Get(other).status, 200);
-    phone.Run(50);
-    EXPECT_TRUE(resting.Running());
-    phone.Run(15);
-    EXPECT_FALSE(resting.Running());
 }
 
 // The second time so soon that nobody hurries yet: its next answer still tells that it is there.
@@ -282,30 +244,21 @@ TEST(LostLine, HurriesBackOnceAndNotWithEveryAnswer) {
     EXPECT_LT(commands, 3 * 15);
 }
 
-TEST(LostLine, RepeatsAsOftenAsASettingSaysUnlessTheServerWantsMoreTimeThanAPlayerHas) {
-    const auto ask = [](std::string url, int& asked) -> Task {
+TEST(LostLine, RepeatsAsOftenAsASettingSays) {
+    const auto insist = [](int& asked) -> Task {
         Tries tries(3);
-        do {
-            co_await Fetch({.method = "POST", .url = url, .totalSeconds = 10});
-            ++asked;
-        } while (co_await tries.Again(1));
+        do ++asked;
+        while (co_await tries.Again(1));
     };
-    for (const auto& [rest, times] : {std::pair("12", 3), std::pair("60", 1)}) {
-        TestServer server([&](TestServer::Connection& client) {
-            client.ReadRequest();
-            client.Answer("", "503 Service Unavailable", "Retry-After: " + std::string(rest) + "\r\n");
-        });
-        Phone phone;
-        int asked = 0;
-        const TaskHandle asking = phone.application.Start(ask(server.Address("http"), asked));
-        for (int round = 1; round <= times; ++round) {
-            EXPECT_TRUE(StepUntil([&] { return asked == round; }, [&] { phone.Frame(0); }));
-            phone.Run(11);
-            EXPECT_EQ(asked, round);
-            phone.Run(3);
-        }
-        EXPECT_FALSE(asking.Running()) << rest;
+    Phone phone;
+    int asked = 0;
+    const TaskHandle asking = phone.application.Start(insist(asked));
+    for (int round = 1; round <= 3; ++round) {
+        phone.Run(0.9);
+        EXPECT_EQ(asked, round);
+        phone.Run(0.2);
     }
+    EXPECT_FALSE(asking.Running());
 }
 
 // Not every server of files can send the rest of one.

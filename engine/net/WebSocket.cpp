@@ -327,9 +327,7 @@ private:
         if (error != beast::websocket::error::upgrade_declined)
             return End(WebSocketEvent::Reason::Failed, error.message());
         const auto status = static_cast<int>(answer.result_int());
-        Report({.text = "the server answered with HTTP status " + std::to_string(status),
-                .httpStatus = status,
-                .retryAfter = std::string(answer[beast::http::field::retry_after])});
+        Report({.text = "the server answered with HTTP status " + std::to_string(status), .httpStatus = status});
         Abandon();
     }
 

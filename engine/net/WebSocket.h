@@ -32,7 +32,6 @@ struct WebSocketEvent {
     Reason reason = Reason::Failed;
     std::optional<int> closeCode;  // with ServerClosed
     int httpStatus = 0;            // with Failed: the answer that refused the handshake
-    std::string retryAfter;        // and its header
 };
 
 // One connection, from the attempt to its end; a new attempt is a new object, so nothing of an old one can reach it.

@@ -135,8 +135,7 @@ TEST(WebSocket, EndsOnceWhateverGoesWrong) {
     };
     const std::vector<Case> cases = {
         {"never answers", [](Connection& client) { client.WaitForEnd(); }, false, Reason::TimedOut, "", 0.3},
-        {"refuses the token",
-         [](Connection& client) { client.ReadRequest(), client.Answer("", "401 No", "Retry-After: 7\r\n"); }, false,
+        {"refuses the token", [](Connection& client) { client.ReadRequest(), client.Answer("", "401 No"); }, false,
          Reason::Failed, "401"},
         {"is no web socket", [](Connection& client) { client.Write("hello\r\n\r\n"); }, false, Reason::Failed, ""},
         {"closes in the handshake", [](Connection& client) { client.ReadUntil("\r\n"); }, false, Reason::Failed, ""},
@@ -174,7 +173,6 @@ TEST(WebSocket, EndsOnceWhateverGoesWrong) {
         EXPECT_EQ(end.closeCode, each.reason == Reason::ServerClosed ? std::optional<int>(1005) : std::nullopt)
             << each.name;
         EXPECT_EQ(end.httpStatus, each.text == "401" ? 401 : 0) << each.name;
-        EXPECT_EQ(end.retryAfter, each.text == "401" ? "7" : "") << each.name;
         EXPECT_FALSE(socket->Next()) << each.name;
     }
 }

@@ -92,14 +92,12 @@ std::optional<FetchJob::LevelFiles> FetchJob::ReadPackaged() const {
 TaskOf<RopeContentLoadResult> FetchJob::RunRemote() {
     const int limit = client.options.RetryLimit;
     engine::Tries tries(limit);
-    const auto url = engine::Url::Parse(client.options.BaseUrl);
-    const std::string server = url ? url->host : "";
     while (true) {
         authentic = false;
         const RopeContentLoadResult result = co_await Attempt();
         if (result.Success) co_return result;
         const bool mayPass = !authentic || result.ErrorKind == Cache;
-        if (!mayPass || !co_await tries.Again(std::min(0.25 * tries.Made(), 2.0), server))
+        if (!mayPass || !co_await tries.Again(std::min(0.25 * tries.Made(), 2.0)))
             co_return Failure(result.ErrorKind, Because(Format("下载失败（重试上限 {0}）", limit), result.Error));
     }
 }

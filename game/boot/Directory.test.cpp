@@ -2,7 +2,6 @@
 #include "assets/Catalog.h"
 #include "boot/CatalogRemoteUrlBridge.h"
 #include "boot/Utility.h"
-#include "net/LostLine.h"
 #include "nettesting/TestServer.h"
 #include "testing/Stage.h"
 #include "testing/Waiting.h"
@@ -13,9 +12,9 @@ namespace {
 
 // The directory before a server that says what a test wants.
 struct Directory : testing::Test {
-    std::string status = "200 OK", body, headers;
+    std::string status = "200 OK", body;
     TestServer server{[this](TestServer::Connection& client) {
-        while (!client.ReadRequest().empty()) client.Answer(body, status, headers);
+        while (!client.ReadRequest().empty()) client.Answer(body, status);
     }};
     LogCapture log;
     Stage stage;
@@ -99,15 +98,13 @@ TEST_F(Directory, KeepsItsFilesWhenAnAnswerIsNone) {
     EXPECT_TRUE(directory->IsEmpty());
 }
 
-// Whoever reads the log must find there why it stopped. A server of files is asked all the same, but not the game's.
-TEST_F(Directory, SaysThatItGivesUpAlsoWhenItsServerWantsToBeLeftAlone) {
+// Whoever reads the log must find there why it stopped.
+TEST_F(Directory, SaysThatItGivesUp) {
     status = "503 Service Unavailable";
-    headers = "Retry-After: 60\r\n";
-    const auto command = [](std::string url) -> Task { co_await Fetch({.method = "POST", .url = url}); };
-    Finish(command(server.Address("http")));
     bridge.Install(directory);
-    Finish(OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(10, 1.5));
-    EXPECT_EQ(log.Count(Severity::Error, "渠道目录拉取重试 10 次仍失败"), 1u);
+    Finish(OssResourceUrlBootstrap::Current().WarmUpWithRetryAsync(3, 0));
+    EXPECT_EQ(log.Count(Severity::Warning, "渠道目录拉取失败"), 2u);
+    EXPECT_EQ(log.Count(Severity::Error, "渠道目录拉取重试 3 次仍失败"), 1u);
 }
 
 TEST_F(Directory, AddressesEndTogether) {

@@ -211,7 +211,7 @@ TaskOf<std::optional<HttpError>> QuarnAuthProvider::AskStatus(const HTTPManager&
         if (!error || !MayPass(*error) || tries.IsLast()) co_return error;
         Log::Warning("[QuarnAuthProvider] 状态查询失败，第 {}/{} 次重试：code={}, bizCode={}, {}，session={}",
                      tries.Made(), limit, error->code, error->bizCode, error->message, Masked(pendingSessionId));
-        if (!co_await tries.Again(std::max(endpoints->pollTransientRetryBackoffSeconds, 0.0f))) co_return error;
+        co_await tries.Again(std::max(endpoints->pollTransientRetryBackoffSeconds, 0.0f));
     }
 }
 

@@ -7,7 +7,6 @@
 #include "ServerConnection/Pushes/LongConnectionTransport.h"
 #include "ServerConnection/TestHouse.h"
 #include "core/formats/Json.h"
-#include "net/LostLine.h"
 
 namespace ReZazerove {
 namespace {
@@ -136,30 +135,6 @@ TEST(LongConnection, ComesBackMoreSlowlyToAServerThatHangsUp) {
     EXPECT_EQ(channel.delays, (std::vector<double>{2, 4, 8, 15, 15, 15}));
     channel.house.session.ServerUrlEndPoint().longConnectionMaxReconnectAttempts = 3;
     EXPECT_TRUE(channel.Reaches(Failed));
-}
-
-TEST(LongConnection, ComesBackWhenABusyServerWantsIt) {
-    Channel channel([](Connection& client) {
-        client.ReadRequest();
-        client.Answer("", "503 Service Unavailable", "Retry-After: 60\r\n");
-    });
-    channel.house.session.ServerUrlEndPoint().longConnectionUrl =
-        "ws://localhost:" + std::to_string(channel.push.Port()) + "/ws/1-1";
-    channel.service.Connect();
-    ASSERT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 1; }));
-    TestServer game([isFirst = true](Connection& client) mutable {  // on another host, which comes back meanwhile
-        client.ReadRequest();
-        client.Answer("", std::exchange(isFirst, false) ? "502 Bad Gateway" : "200 OK");
-    });
-    for (const int status : {502, 200})
-        EXPECT_EQ(channel.house.Run(Fetch({.url = game.Address("http"), .totalSeconds = 10})).status, status);
-    for (int second = 0; second < 59; ++second) {
-        channel.house.stage.Frame(1);
-        std::this_thread::sleep_for(std::chrono::milliseconds(3));  // for the server, time is real
-    }
-    EXPECT_EQ(channel.push.Connections(), 1);
-    channel.house.stage.Run(5);
-    EXPECT_TRUE(channel.house.RunUntil([&] { return channel.delays.size() == 2; }));
 }
 
 TEST(LongConnection, StartsAfreshAfterALinkThatHeld) {

@@ -40,11 +40,6 @@ double Now() {
     return Application::Current().clocks.RealNow();
 }
 
-std::string HostOf(const std::string& address) {
-    const std::optional<Url> url = Url::Parse(address);
-    return url ? url->host : "";
-}
-
 // {"type":"heartbeat"}, or {"action":…} for a type of the server's own.
 std::string BuildHeartbeatPayload(std::string_view configured) {
     std::string type(IsBlank(configured) ? "heartbeat" : Trim(configured));
@@ -187,7 +182,7 @@ void LongConnectionService::ScheduleReconnect(std::string reason) {
     double base = std::max(profile.longConnectionReconnectDelaySeconds, 0.1f);
     double cap = std::max<double>(profile.longConnectionMaxReconnectDelaySeconds, base);
     double delay = std::min(cap, base * std::pow(2, std::min(reconnectAttempts++, 30)));
-    reconnectAt = Now() + Pauses::Vary(delay, HostOf(EffectiveConnectUrl()));
+    reconnectAt = Now() + Pauses::Vary(delay);
     // Listeners may disconnect; the last word is theirs.
     uint64_t attempt = lastAttempt;
     UpdateStatus(LongConnectionStatus::Reconnecting, reason);
@@ -218,8 +213,7 @@ void LongConnectionService::Step() {
         OnEvent(*event);
     }
     if (heartbeatAt && Now() >= *heartbeatAt) SendHeartbeat();
-    // Whoever has come back need not be the server of this channel.
-    const bool isLineBack = Changes(lineReturns, Pauses::Returns()) && !WantsRest(HostOf(EffectiveConnectUrl()));
+    const bool isLineBack = Changes(lineReturns, Pauses::Returns());
     if (reconnectAt && (Now() >= *reconnectAt || isLineBack)) {
         reconnectAt.reset();
         Application::Current().Start(Open(++lastAttempt));
@@ -250,7 +244,6 @@ void LongConnectionService::OnClosed(const WebSocketEvent& event) {
     Close();
     const std::string& reason = event.text;
     if (event.httpStatus == 401) refusedToken = ended->token;
-    HeedRetryAfter(event.retryAfter, HostOf(EffectiveConnectUrl()));
     if (!ended->openSince) {
         bool isLate = event.reason == WebSocketEvent::Reason::TimedOut;
         return OnNotConnected(isLate ? "WebSocket 连接已取消或超时" : "WebSocket 连接失败: " + reason);
