@@ -9,9 +9,8 @@
 
 #include "core/Log.h"
 
-// A pose is worked out from below: the rest, then track after track, each over what the ones before it gave. While a
-// track blends, its result is mixed with the pose that was shown when the change began. So every change is soft,
-// whatever was playing, and one remembered pose a track is all it takes.
+// A pose is the rest with the animation over it. While it blends, that is mixed with the pose that was shown when the
+// change began. So every change is soft, whatever was playing, and one remembered pose is all it takes.
 namespace engine {
 
 namespace {
@@ -47,17 +46,12 @@ void Blend(const FigurePose& from, FigurePose& to, float share) {
         to.parts[i].color = glm::mix(from.parts[i].color, to.parts[i].color, share);
 }
 
-glm::vec2 Through(const glm::mat3x2& matrix, glm::vec2 point) {
-    return matrix * glm::vec3(point, 1);
-}
-
 }  // namespace
 
 Figure::Figure(std::shared_ptr<const FigureData> figure) : data(std::move(figure)) {
     for (const FigureBone& bone : data->bones) parents.push_back(IndexOf(data->bones, bone.parent));
     for (const FigurePart& part : data->parts) {
         partBone.push_back(IndexOf(data->bones, part.bone));
-        partBend.push_back(IndexOf(data->bones, part.bend));
         rest.parts.push_back({PictureIndex(part.picture.empty() ? part.name : part.picture), part.color.ToVector()});
     }
     rest.bones.resize(data->bones.size());
@@ -70,6 +64,7 @@ Figure::Figure(std::shared_ptr<const FigureData> figure) : data(std::move(figure
             for (const FigurePicture& key : part.picture) indices.push_back(PictureIndex(key.picture));
         }
     }
+    pose = rest;
     matrices.resize(data->bones.size());
     if (!data->start.empty()) Play(data->start, {.loops = true, .blend = 0});
     Update();
@@ -96,112 +91,89 @@ std::shared_ptr<FigurePlay> Figure::MakePlay(std::string_view animation, const O
     return play;
 }
 
-Figure::Track& Figure::TrackAt(int track) {
-    const auto index = static_cast<size_t>(std::max(track, 0));
-    if (index >= tracks.size()) tracks.resize(index + 1);
-    return tracks[index];
-}
-
 std::shared_ptr<FigurePlay> Figure::Play(std::string_view animation, Options options) {
-    auto play = MakePlay(animation, options);
-    if (!play) return nullptr;
-    Track& track = TrackAt(options.track);
-    track.queue.clear();
-    Begin(track, play, options.blend);
-    return play;
+    auto next = MakePlay(animation, options);
+    if (!next) return nullptr;
+    queue.clear();
+    Begin(next, options.blend);
+    return next;
 }
 
 std::shared_ptr<FigurePlay> Figure::Queue(std::string_view animation, Options options) {
-    Track& track = TrackAt(options.track);
-    if (!track.play) return Play(animation, options);
-    auto play = MakePlay(animation, options);
-    if (play) track.queue.push_back({play, options.blend});
-    return play;
+    if (!play) return Play(animation, options);
+    auto next = MakePlay(animation, options);
+    if (next) queue.push_back({next, options.blend});
+    return next;
 }
 
-void Figure::Stop(int track, float blend) {
-    TrackAt(track).queue.clear();
-    Begin(TrackAt(track), nullptr, blend);
-}
-
-void Figure::Begin(Track& track, std::shared_ptr<FigurePlay> play, float blend) {
-    track.from = track.pose.bones.empty() ? rest : track.pose;
-    track.play = std::move(play);
-    track.blend = blend;
-    track.blended = 0;
+void Figure::Begin(std::shared_ptr<FigurePlay> next, float seconds) {
+    from = pose;
+    play = std::move(next);
+    blend = seconds;
+    blended = 0;
 }
 
 void Figure::Advance(float seconds) {
     seconds *= speed;
     if (seconds <= 0) return;
-    // Listeners may play something else on any track, so each is looked up afresh.
-    for (size_t i = 0; i < tracks.size(); i++) AdvanceTrack(i, seconds);
+    AdvancePlay(seconds);
     Update();
 }
 
-void Figure::AdvanceTrack(size_t index, float seconds) {
-    tracks[index].blended += seconds;
-    const std::shared_ptr<FigurePlay> play = tracks[index].play;
-    if (!play) return;
-    const float length = play->animation->seconds;
-    const bool wasOver = !play->loops && play->time >= length;
-    if (!wasOver) play->time += seconds * play->speed;
-    if (play->time < length) return;
-    const float over = play->time - length;
-    play->time = play->loops ? std::fmod(play->time, length) : length;
-    Track& track = tracks[index];
-    if (!track.queue.empty()) {
-        const Waiting next = track.queue.front();
-        track.queue.erase(track.queue.begin());
+void Figure::AdvancePlay(float seconds) {
+    blended += seconds;
+    const std::shared_ptr<FigurePlay> now = play;  // listeners may play something else
+    if (!now) return;
+    const float length = now->animation->seconds;
+    const bool wasOver = !now->loops && now->time >= length;
+    if (!wasOver) now->time += seconds;
+    if (now->time < length) return;
+    const float over = now->time - length;
+    now->time = now->loops ? std::fmod(now->time, length) : length;
+    if (!queue.empty()) {
+        const Waiting next = queue.front();
+        queue.erase(queue.begin());
         next.play->time = std::min(over, next.play->animation->seconds);
-        Begin(track, next.play, next.blend);
+        Begin(next.play, next.blend);
     }
     if (wasOver) return;
-    play->completed();
-    completed(play->animation->name);
+    now->completed();
+    completed(now->animation->name);
 }
 
 bool Figure::Moving() const {
-    return speed != 0 && std::any_of(tracks.begin(), tracks.end(), [](const Track& track) {
-               const bool plays =
-                   track.play && (track.play->loops || track.play->time < track.play->animation->seconds);
-               return plays || !track.queue.empty() || track.blended < track.blend;
-           });
+    const bool plays = play && (play->loops || play->time < play->animation->seconds);
+    return speed != 0 && (plays || !queue.empty() || blended < blend);
 }
 
 bool Figure::Idling() const {
-    return std::ranges::all_of(tracks, [](const Track& track) {
-        return (!track.play || track.play->loops) && track.queue.empty() && track.blended >= track.blend;
-    });
+    return (!play || play->loops) && queue.empty() && blended >= blend;
 }
 
-void Figure::Apply(const FigurePlay& play, FigurePose& to) const {
-    const FigureAnimation& animation = *play.animation;
+void Figure::Apply() {
+    const FigureAnimation& animation = *play->animation;
     const Channels& channel = channels[static_cast<size_t>(&animation - data->animations.data())];
     for (size_t i = 0; i < animation.bones.size(); i++) {
         const auto& keys = animation.bones[i];
-        FigurePose::Bone& bone = to.bones[channel.bones[i]];
-        engine::Apply(keys.x, play.time, bone.shift.x);
-        engine::Apply(keys.y, play.time, bone.shift.y);
-        engine::Apply(keys.turn, play.time, bone.turn);
-        engine::Apply(keys.scaleX, play.time, bone.scale.x);
-        engine::Apply(keys.scaleY, play.time, bone.scale.y);
+        FigurePose::Bone& bone = pose.bones[channel.bones[i]];
+        engine::Apply(keys.x, play->time, bone.shift.x);
+        engine::Apply(keys.y, play->time, bone.shift.y);
+        engine::Apply(keys.turn, play->time, bone.turn);
+        engine::Apply(keys.scaleX, play->time, bone.scale.x);
+        engine::Apply(keys.scaleY, play->time, bone.scale.y);
     }
     for (size_t i = 0; i < animation.parts.size(); i++) {
         const auto& keys = animation.parts[i];
-        FigurePose::Part& part = to.parts[channel.parts[i]];
-        engine::Apply(keys.color, play.time, part.color);
-        if (const int key = KeyAt(keys.picture, play.time); key >= 0) part.picture = channel.pictures[i][key];
+        FigurePose::Part& part = pose.parts[channel.parts[i]];
+        engine::Apply(keys.color, play->time, part.color);
+        if (const int key = KeyAt(keys.picture, play->time); key >= 0) part.picture = channel.pictures[i][key];
     }
 }
 
 void Figure::Update() {
     pose = rest;
-    for (Track& track : tracks) {
-        if (track.play) Apply(*track.play, pose);
-        if (track.blended < track.blend) Blend(track.from, pose, track.blended / track.blend);
-        track.pose = pose;
-    }
+    if (play) Apply();
+    if (blended < blend) Blend(from, pose, blended / blend);
     for (size_t i = 0; i < matrices.size(); i++) {
         const FigurePose::Bone& bone = pose.bones[i];
         const glm::vec2 joint(data->bones[i].x, data->bones[i].y);
@@ -219,13 +191,8 @@ void Figure::Update() {
 }
 
 glm::vec2 Figure::Place(int part, glm::vec2 point) const {
-    point += glm::vec2(data->parts[part].x, data->parts[part].y);
-    const int bone = partBone[part], bend = partBend[part];
-    const glm::vec2 place = Through(matrices[bone], point);
-    if (bend < 0) return place;
-    const glm::vec2 from(data->bones[bone].x, data->bones[bone].y), to(data->bones[bend].x, data->bones[bend].y);
-    const float share = glm::smoothstep(0.f, 1.f, glm::dot(point - from, to - from) / glm::dot(to - from, to - from));
-    return glm::mix(place, Through(matrices[bend], point), share);
+    const FigurePart& placed = data->parts[part];
+    return matrices[partBone[part]] * glm::vec3(placed.x + point.x, placed.y + point.y, 1);
 }
 
 }  // namespace engine

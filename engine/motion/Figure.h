@@ -27,16 +27,15 @@ struct FigurePose {
     std::vector<Part> parts;
 };
 
-// One playing of an animation on a track. Keep it to hear of it or to change its pace.
+// One playing of an animation. Keep it to hear of it.
 struct FigurePlay {
     const FigureAnimation* animation = nullptr;
     bool loops = false;
-    float speed = 1;
     float time = 0;
     Event<> completed;  // came to its end; when it loops, each time round
 };
 
-// A figure at play. It has several tracks; an animation on a higher one takes over the bones and parts that it names.
+// A figure at play.
 class Figure {
 public:
     explicit Figure(std::shared_ptr<const FigureData> data);
@@ -45,17 +44,13 @@ public:
 
     struct Options {
         bool loops = false;
-        int track = 0;
         float blend = 0.2f;  // seconds over which the present pose goes over into the new one
     };
-    // In place of what the track plays and has in its queue. None, with a line in the log, if there is no such
-    // animation.
+    // In place of what it plays and has in its queue. None, with a line in the log, if there is no such animation.
     std::shared_ptr<FigurePlay> Play(std::string_view animation, Options options);
     std::shared_ptr<FigurePlay> Play(std::string_view animation) { return Play(animation, {}); }
-    // Behind what the track plays, at the end of its present round.
+    // Behind what it plays, at the end of its present round.
     std::shared_ptr<FigurePlay> Queue(std::string_view animation, Options options);
-    // Back to what the tracks below show.
-    void Stop(int track = 0, float blend = 0.2f);
 
     float speed = 1;  // 0 freezes
     void Advance(float seconds);
@@ -70,7 +65,6 @@ public:
     // Full names; a part's picture is an index.
     const std::vector<std::string>& Pictures() const { return pictures; }
     const FigurePose& Pose() const { return pose; }
-    bool Bends(int part) const { return partBend[part] >= 0; }
     // Where a point of the part's picture is now, in the drawing. Both count from the upper left corner, y down.
     glm::vec2 Place(int part, glm::vec2 point) const;
 
@@ -83,28 +77,22 @@ private:
         std::shared_ptr<FigurePlay> play;
         float blend;
     };
-    struct Track {
-        std::shared_ptr<FigurePlay> play;
-        std::vector<Waiting> queue;
-        FigurePose from;  // the pose that is being left
-        float blended = 0, blend = 0;
-        FigurePose pose;  // of this track and all below, as last shown
-    };
 
     int PictureIndex(const std::string& name);
     std::shared_ptr<FigurePlay> MakePlay(std::string_view animation, const Options& options) const;
-    Track& TrackAt(int track);
-    void Begin(Track& track, std::shared_ptr<FigurePlay> play, float blend);
-    void AdvanceTrack(size_t index, float seconds);
-    void Apply(const FigurePlay& play, FigurePose& to) const;
+    void Begin(std::shared_ptr<FigurePlay> next, float seconds);
+    void AdvancePlay(float seconds);
+    void Apply();
     void Update();
 
     std::shared_ptr<const FigureData> data;
     std::vector<std::string> pictures;
     std::vector<Channels> channels;  // by animation
-    std::vector<int> parents, partBone, partBend;
-    std::vector<Track> tracks;
-    FigurePose rest, pose;
+    std::vector<int> parents, partBone;
+    std::shared_ptr<FigurePlay> play;
+    std::vector<Waiting> queue;
+    float blended = 0, blend = 0;
+    FigurePose rest, pose, from;        // from: the pose that is being left
     std::vector<glm::mat3x2> matrices;  // by bone: from the drawing at rest to now
 };
 

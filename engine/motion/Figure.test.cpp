@@ -18,7 +18,7 @@ const std::map<std::string, std::string> Files = {
           <bone name="body" x="50" y="200"/>
           <bone name="head" parent="body" x="50" y="100"/>
         </bones>
-        <parts> <part name="coat" bone="body" bend="head"/> <part name="face" bone="head" picture="calm"/> </parts>
+        <parts> <part name="coat" bone="body"/> <part name="face" bone="head" picture="calm"/> </parts>
         <animations>
           <animation name="待机" seconds="2"> <bones> <bone name="body" y="0 0, 1 -10 linear, 2 0 linear"/> </bones> </animation>
           <animation name="鞠躬" seconds="1">
@@ -57,9 +57,7 @@ TEST(Figure, BonesCarryWhatHangsOnThem) {
     EXPECT_NEAR(figure.Place(1, {50, 80}).y, 100, 1e-3);
     EXPECT_EQ(FaceOf(figure), "smile");
     EXPECT_EQ(figure.Pose().parts[1].color.a, 0);
-    // A part that bends follows its own bone at one end and the other at its other.
-    EXPECT_EQ(figure.Place(0, {40, 200}), glm::vec2(40, 200));
-    EXPECT_NEAR(figure.Place(0, {40, 100}).y, 90, 1e-3);
+    EXPECT_EQ(figure.Place(0, {40, 100}), glm::vec2(40, 100));  // the coat hangs on the body
 }
 
 TEST(Figure, PlaysOneThingAfterAnother) {
@@ -89,11 +87,11 @@ TEST(Figure, PlaysOneThingAfterAnother) {
 
 TEST(Figure, NeverJumpsBetweenPoses) {
     Figure figure(Load("person"));
-    figure.Play("鞠躬", {.track = 1, .blend = 0.5f});
+    figure.Play("鞠躬", {.blend = 0.5f});
     glm::vec2 before = figure.Place(1, {50, 0});
     for (int frame = 0; frame < 200; frame++) {
-        if (frame == 40) figure.Stop(1, 0.5f);
-        if (frame == 50) figure.Play("鞠躬", {.track = 1, .blend = 0.5f});  // in the middle of going back
+        if (frame == 40) figure.Play("待机", {.loops = true, .blend = 0.5f});
+        if (frame == 50) figure.Play("鞠躬", {.blend = 0.5f});  // in the middle of going back
         if (frame == 130) figure.Play("鞠躬", {.blend = 0.5f});
         figure.Advance(1 / 60.f);
         const glm::vec2 now = figure.Place(1, {50, 0});

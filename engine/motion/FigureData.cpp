@@ -41,9 +41,8 @@ void Check(const FigureData& figure, const std::string& file) {
             fail("the bone \"" + bone.name + "\" needs its parent \"" + bone.parent + "\" above it");
     }
     for (const FigurePart& part : figure.parts)
-        for (const std::string& bone : {part.bone, part.bend})
-            if (!Has(figure.bones, bone) && !(bone.empty() && !part.bone.empty()))
-                fail("the part \"" + part.name + "\" hangs on a bone \"" + bone + "\", which is not there");
+        if (!Has(figure.bones, part.bone))
+            fail("the part \"" + part.name + "\" hangs on a bone \"" + part.bone + "\", which is not there");
     for (const FigureAnimation& animation : figure.animations) {
         if (!(animation.seconds > 0)) fail("the animation \"" + animation.name + "\" takes no time");
         for (const auto& bone : animation.bones)

@@ -62,10 +62,9 @@ struct FigureBone {
 struct FigurePart {
     std::string name, bone;
     std::string picture;  // none: the part's name
-    std::string bend;     // a second bone: the part bends softly from its own one towards this one
     float x = 0, y = 0;   // where the picture's upper left corner lies, for pictures that are smaller than the drawing
     Color color;
-    DESCRIBE(FigurePart, Record, name, bone, picture, bend, x, y, color)
+    DESCRIBE(FigurePart, Record, name, bone, picture, x, y, color)
 };
 
 struct FigureAnimation {

@@ -9,10 +9,6 @@
 
 namespace engine {
 
-namespace {
-constexpr int BendSteps = 6;  // into which a part that bends is cut on each axis
-}
-
 void FigureView::OnBuilt() {
     Graphic::OnBuilt();
     if (!figure.empty() && !player) SetFigure(figure);
@@ -35,7 +31,6 @@ void FigureView::SetFigure(std::shared_ptr<const FigureData> data) {
         player->completed.Add({this, &FigureView::Tell});
         if (!animation.empty()) player->Play(animation, {.loops = loop && next.empty(), .blend = 0});
         if (!next.empty()) player->Queue(next, {.loops = true});
-        player->Advance(0);
     }
     Stir();
     Rebuild();
@@ -85,19 +80,10 @@ void FigureView::AddPart(int part, const Sprite& picture, const Stand& stand, Dr
     const glm::vec2 low(picture.trim.left, picture.trim.top);
     const glm::vec2 high = picture.size - glm::vec2(picture.trim.right, picture.trim.bottom);
     const Color shade = Color::From(player->Pose().parts[part].color);
-    const int steps = player->Bends(part) ? BendSteps : 1;
-    const auto add = [&](int column, int row) {  // rows from below, as texture coordinates are
-        const glm::vec2 share = glm::vec2(column, row) / static_cast<float>(steps);
-        const glm::vec2 point(low.x + (high.x - low.x) * share.x, high.y + (low.y - high.y) * share.y);
-        mesh.vertices.push_back({{stand(player->Place(part, point)), 0}, shade, picture.uv.At(share)});
-    };
-    for (int row = 0; row < steps; ++row) {
-        for (int column = 0; column < steps; ++column) {
-            add(column, row);
-            add(column, row + 1);
-            add(column + 1, row + 1);
-            add(column + 1, row);
-        }
+    // Corners from below, as texture coordinates are.
+    for (const glm::vec2 corner : {glm::vec2(0, 0), glm::vec2(0, 1), glm::vec2(1, 1), glm::vec2(1, 0)}) {
+        const glm::vec2 point(corner.x > 0 ? high.x : low.x, corner.y > 0 ? low.y : high.y);
+        mesh.vertices.push_back({{stand(player->Place(part, point)), 0}, shade, picture.uv.At(corner)});
     }
 }
 
@@ -125,23 +111,6 @@ void FigureView::Build(DrawMesh& mesh) {
     }
     if (!mesh.vertices.empty()) Show(item++, mesh, texture);
     ShowNone(item);
-}
-
-Box FigureView::Bounds() const {
-    DrawMesh mesh;
-    if (player) {
-        const auto& parts = player->Pose().parts;
-        for (size_t part = 0; part < parts.size(); ++part)
-            if (const int picture = parts[part].picture; picture >= 0 && pictures[picture])
-                AddPart(static_cast<int>(part), *pictures[picture], Standing(), mesh);
-    }
-    if (mesh.vertices.empty()) return {};
-    Box bounds{mesh.vertices.front().position, mesh.vertices.front().position};
-    for (const DrawVertex& vertex : mesh.vertices) {
-        bounds.min = glm::min(bounds.min, glm::vec2(vertex.position));
-        bounds.max = glm::max(bounds.max, glm::vec2(vertex.position));
-    }
-    return bounds;
 }
 
 REGISTER(FigureView)

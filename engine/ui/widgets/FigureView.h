@@ -29,7 +29,7 @@ public:
     void SetFigure(std::shared_ptr<const FigureData> data);
     void SetSpeed(float value);
 
-    // Once, on the lowest track. For all else there is Player.
+    // Once. For all else there is Player.
     void Play(const std::string& name);
     void PlayLoop(const std::string& name);
     // None without a figure. Changes show by themselves.
@@ -42,8 +42,6 @@ public:
 
     // All that it may show, none for what is lost.
     const std::vector<SpriteRef>& Pictures() const { return pictures; }
-    // What the figure covers at this moment, in the node's own space.
-    Box Bounds() const;
 
     Wish WishFor(int axis) override;
     DESCRIBE(FigureView, Graphic, figure, animation, loop, next, speed, scaled, flipped, clothes, Play, PlayLoop)

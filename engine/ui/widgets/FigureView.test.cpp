@@ -22,6 +22,20 @@ constexpr const char* Chest = R"(<Figure width="100" height="200" pictures="box/
     </animations>
   </Figure>)";
 
+// What the figure covers at this moment, in the node's own space.
+struct Cover : FigureView {
+    static Box Of(FigureView& view) {
+        DrawMesh mesh;
+        (view.*&Cover::Build)(mesh);
+        Box all{mesh.vertices.front().position, mesh.vertices.front().position};
+        for (const DrawVertex& vertex : mesh.vertices) {
+            all.min = glm::min(all.min, glm::vec2(vertex.position));
+            all.max = glm::max(all.max, glm::vec2(vertex.position));
+        }
+        return all;
+    }
+};
+
 TEST(FigureView, PlaysAndThenCostsNothing) {
     const LogCapture log;  // the texture itself is not there
     std::vector<std::string> heard;
@@ -36,13 +50,13 @@ TEST(FigureView, PlaysAndThenCostsNothing) {
     view.completed.Add({&stage.application, [&](const std::string& name) { heard.push_back(name); }});
 
     // The drawing stands on the lower edge of its rectangle; the lid was cut out at 40 to 60 and 50 to 60.
-    EXPECT_EQ(view.Bounds().min, glm::vec2(-10, -200 + 140));
-    EXPECT_EQ(view.Bounds().max, glm::vec2(10, -200 + 150));
+    EXPECT_EQ(Cover::Of(view).min, glm::vec2(-10, -200 + 140));
+    EXPECT_EQ(Cover::Of(view).max, glm::vec2(10, -200 + 150));
     view.Play("打开");
     stage.Run(0.5);
     EXPECT_GT(stage.ui.Statistics().meshes, 0u);
     stage.Run(0.6);
-    EXPECT_NEAR(view.Bounds().Size().y, 20, 0.01f);  // upright now
+    EXPECT_NEAR(Cover::Of(view).Size().y, 20, 0.01f);  // upright now
     EXPECT_THAT(heard, testing::ElementsAre("打开"));
     EXPECT_EQ(stage.ui.Statistics().meshes, 0u);
     view.PlayLoop("打开");
