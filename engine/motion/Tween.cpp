@@ -27,11 +27,9 @@ public:
     bool Concerns(const Object& object) const override {
         return !Over() && (target.Target() == &object || node == &object);
     }
-    using TweenRun::Concerns;
     void Kill(const Object& object) override {
         if (Concerns(object)) End(false);
     }
-    using TweenRun::Kill;
     const Node* Moved() const override {
         const Object* object = target.Target();
         const auto* itself = dynamic_cast<const Node*>(object);
@@ -91,17 +89,10 @@ public:
         return std::any_of(items.begin(), items.end(),
                            [&](const Item& item) { return item.run && item.run->Concerns(object); });
     }
-    bool Concerns(TweenId other) const override {
-        return TweenRun::Concerns(other) || std::any_of(items.begin(), items.end(), [&](const Item& item) {
-                   return item.run && item.run->Concerns(other);
-               });
-    }
-    void Kill(const Object& object) override { KillMembers(object); }
-    void Kill(TweenId other) override {
-        if (TweenRun::Concerns(other))
-            End(false);
-        else
-            KillMembers(other);
+    void Kill(const Object& object) override {
+        for (size_t i = 0; i < items.size(); i++)
+            if (const auto run = items[i].run) run->Kill(object);
+        if (!Alive()) End(false);
     }
 
     double length = 0, lastStart = 0;
@@ -151,12 +142,6 @@ private:
         }
         items[i].passed = items[i].passed && place >= 0;
     }
-    template <class What>
-    void KillMembers(const What& what) {
-        for (size_t i = 0; i < items.size(); i++)
-            if (const auto run = items[i].run) run->Kill(what);
-        if (!Alive()) End(false);
-    }
 
     std::vector<Item> items;
 };
@@ -190,10 +175,6 @@ Tween& Tween::SetCalm() {
     if (run) run->calm = true;
     return *this;
 }
-Tween& Tween::SetId(TweenId id) {
-    if (run) run->id = id;
-    return *this;
-}
 Tween& Tween::BindTo(Object& other) {
     if (run) run->bound = AnyRef(&other), run->hasBound = true;
     return *this;
@@ -218,9 +199,6 @@ void Tween::Pause() {
 }
 void Tween::Resume() {
     if (run) run->paused = false;
-}
-float Tween::Duration() const {
-    return run ? static_cast<float>(run->Duration()) : 0;
 }
 void Tween::WakeAtEnd(engine::Wait wait) const {
     if (Running())
@@ -312,27 +290,6 @@ void Tweens::Each(const Visit& visit) const {
 
 void Tweens::Kill(const Object& target) {
     Each([&](TweenRun& run) { run.Kill(target); });
-}
-void Tweens::Kill(TweenId id) {
-    Each([&](TweenRun& run) { run.Kill(id); });
-}
-template <class What>
-void Tweens::SetPaused(const What& what, bool value) {
-    Each([&](TweenRun& run) {
-        if (run.Concerns(what)) run.paused = value;
-    });
-}
-void Tweens::Pause(const Object& target) {
-    SetPaused(target, true);
-}
-void Tweens::Resume(const Object& target) {
-    SetPaused(target, false);
-}
-void Tweens::Pause(TweenId id) {
-    SetPaused(id, true);
-}
-void Tweens::Resume(TweenId id) {
-    SetPaused(id, false);
 }
 bool Tweens::AnyOf(const Object& target) const {
     bool found = false;

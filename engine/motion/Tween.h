@@ -5,7 +5,6 @@
 #include <glm/ext/quaternion_float.hpp>
 #include <limits>
 #include <memory>
-#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -20,19 +19,6 @@ namespace engine {
 class Node;
 class TweenMotion;
 class TweenRun;
-
-// A name that several tweens share, so that they can be stopped together.
-class TweenId {
-public:
-    TweenId() = default;
-    TweenId(std::string_view name) : value(std::hash<std::string_view>()(name) | 1) {}
-    TweenId(const char* name) : TweenId(std::string_view(name)) {}
-    bool operator==(const TweenId&) const = default;
-    explicit operator bool() const { return value != 0; }
-
-private:
-    std::size_t value = 0;
-};
 
 // Something that changes over time: a value of one object, a wait, or a Sequence of them. It is under way as soon as
 // it is made, and moves for the first time with the next frame's timers; nothing ever completes inside the call that
@@ -67,7 +53,6 @@ public:
     Tween& SetClock(Clock clock);
     // It moves only to please: on the beats of the clocks, and not on a screen that lies under another.
     Tween& SetCalm();
-    Tween& SetId(TweenId id);
     Tween& BindTo(Object& other);  // ends with this one too
 
     // One of each; setting replaces. Silent once `owner` is gone. They may kill, make and destroy whatever they like.
@@ -88,7 +73,6 @@ public:
     void Kill();           // leaves everything as it is and skips OnCompleted
     void Pause();
     void Resume();
-    float Duration() const;  // of all loops, with the delay; infinite if it never ends
 
     // co_await tween: goes on when it has ended, however it ended.
     struct Awaiter;
@@ -125,8 +109,7 @@ private:
     Sequence& AddCall(float seconds, Delegate<void()> call);  // below 0: at the end
 };
 
-// All tweens of the application, moved once a frame. Those of a node include the ones of its components; a sequence
-// stands still as a whole when one of its members is paused.
+// All tweens of the application, moved once a frame. Those of a node include the ones of its components.
 class Tweens : public Object {
 public:
     Tweens();
@@ -134,16 +117,12 @@ public:
     static Tweens& Current();
 
     void Kill(const Object& target);
-    void Pause(const Object& target);
-    void Resume(const Object& target);
     bool AnyOf(const Object& target) const;
     // Whether anything but calm ones is under way.
     bool Moving() const;
     // Whether the node's screen lies under another.
     std::function<bool(const Node&)> isCovered;
-    void Kill(TweenId id);
-    void Pause(TweenId id);
-    void Resume(TweenId id);
+
     // Everything stands still until it is resumed, new tweens included.
     void PauseAll() { paused = true; }
     void ResumeAll() { paused = false; }
@@ -162,8 +141,6 @@ private:
     void Step();
     template <class Visit>
     void Each(const Visit& visit) const;
-    template <class What>
-    void SetPaused(const What& what, bool value);
 
     std::vector<std::shared_ptr<TweenRun>> runs;
     uint64_t seed = 0;

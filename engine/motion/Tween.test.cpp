@@ -126,7 +126,6 @@ TEST_F(Motion, SequencesKeepTheirOrder) {
         .Append(Sequence().Append(Move(20, 0.5f)).Append(Move(0, 0.5f)))
         .Insert(-4, TurnBy(node, 360, 1).SetEase(Ease::Linear))
         .CallAt(0.25f, &node, Hear("early"));
-    EXPECT_FLOAT_EQ(sequence.Duration(), 3);
     Listen(sequence, "all");
     stage.Frame(0.5);
     EXPECT_FLOAT_EQ(X(), 5);
@@ -178,30 +177,23 @@ TEST_F(Motion, KillingAMemberStopsOnlyThatMember) {
     EXPECT_THAT(heard, ElementsAre("both ended"));
 }
 
-TEST_F(Motion, PausesByTargetByIdAndAltogether) {
-    Tweens& tweens = Tweens::Current();
-    Move(8, 1).SetId("banner");
+TEST_F(Motion, PausesAndFollowsItsClock) {
+    Tween tween = Move(8, 1);
     const auto step = [&] {
         const float before = X();
         stage.Frame(0.125);
         return X() - before;
     };
     EXPECT_FLOAT_EQ(step(), 1);
-    tweens.Pause("banner");
+    tween.Pause();
     EXPECT_EQ(step(), 0);
-    tweens.Resume("banner");
-    tweens.Pause(node);
+    tween.Resume();
+    Tweens::Current().PauseAll();
     EXPECT_EQ(step(), 0);
-    tweens.Resume(node);
-    tweens.PauseAll();
-    EXPECT_EQ(step(), 0);
-    tweens.ResumeAll();
+    Tweens::Current().ResumeAll();
     stage.application.clocks.SetTimeScale(0);
     EXPECT_FLOAT_EQ(step(), 1);  // the interface moves in a paused game
-    tweens.Kill("other");
-    EXPECT_FLOAT_EQ(step(), 1);
-    tweens.Kill("banner");
-    EXPECT_EQ(step(), 0);
+    tween.Kill();
     Move(8, 1).SetClock(Clock::Scaled);
     EXPECT_EQ(step(), 0);
 }

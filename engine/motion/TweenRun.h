@@ -18,7 +18,6 @@ public:
     Tween::Loop loop = Tween::Loop::Restart;
     Easing ease;
     Clock clock = Clock::Unscaled;
-    TweenId id;
     AnyRef bound;
     bool hasBound = false, paused = false;
     bool inSequence = false, calm = false;
@@ -40,14 +39,10 @@ public:
 
     virtual bool Alive() const { return !over && (!hasBound || bound.Live()); }
     virtual bool Concerns(const Object& target) const = 0;
-    virtual bool Concerns(TweenId other) const { return id && id == other; }
     // The node that it moves, if it is one.
     virtual const Node* Moved() const { return nullptr; }
     // Ends what moves the target, itself or single members.
     virtual void Kill(const Object& target) = 0;
-    virtual void Kill(TweenId other) {
-        if (Concerns(other)) End(false);
-    }
 
 protected:
     virtual double Length() const = 0;  // of a lap

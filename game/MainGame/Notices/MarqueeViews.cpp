@@ -101,7 +101,7 @@ Tween MarqueeItemView::MoveAndFade(float y, Easing ease, float alpha, float seco
 
 Tween MarqueeItemView::Track(Tween tween) {
     motion.Kill();
-    return motion = tween.SetId(ContentTweenId).BindTo(node);
+    return motion = tween.BindTo(node);
 }
 
 // ---- With a figure

@@ -21,7 +21,6 @@ namespace MainGame {
 class MarqueeItemView : public Component {
 public:
     static constexpr bool HasRectangle = true;
-    static constexpr const char* ContentTweenId = "marquee";
 
     // Out of sight until it enters.
     void Setup(const std::string& text, const WorldNoticeMarqueeConfigSO& config);
