@@ -71,16 +71,4 @@ float Evaluate(Ease ease, float share) {
     }
 }
 
-float Curve::At(float time) const {
-    if (keys.empty()) return 0;
-    const auto next =
-        std::upper_bound(keys.begin(), keys.end(), time, [](float at, const Key& key) { return at < key.time; });
-    if (next == keys.begin()) return keys.front().value;
-    if (next == keys.end()) return keys.back().value;
-    const Key& from = *std::prev(next);
-    const float length = next->time - from.time, t = (time - from.time) / length, u = 1 - t;
-    return u * u * (1 + 2 * t) * from.value + t * t * (1 + 2 * u) * next->value +
-           u * t * length * (u * from.slopeOut - t * next->slopeIn);
-}
-
 }  // namespace engine

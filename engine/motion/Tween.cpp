@@ -46,7 +46,7 @@ protected:
 
 private:
     void Show(float share) {
-        if (motion && target.Live()) motion->Show(ease(share));
+        if (motion && target.Live()) motion->Show(Evaluate(ease, share));
     }
 
     AnyRef target;
@@ -101,9 +101,9 @@ protected:
     double Length() const override { return length; }
 
     void Play(double from, double to, bool silent) override {
-        if (!ease.IsUnset() && length > 0) {
-            from = ease(static_cast<float>(from / length)) * length;
-            to = ease(static_cast<float>(to / length)) * length;
+        if (ease != Ease::Unset && length > 0) {
+            from = Evaluate(ease, static_cast<float>(from / length)) * length;
+            to = Evaluate(ease, static_cast<float>(to / length)) * length;
         }
         // Calls may add items, so every step looks afresh.
         if (to >= from) {
@@ -155,8 +155,8 @@ Tween Tween::Wait(Object& owner, float seconds) {
     return Make(owner, nullptr, seconds);
 }
 
-Tween& Tween::SetEase(Easing ease) {
-    if (run) run->ease = std::move(ease);
+Tween& Tween::SetEase(Ease ease) {
+    if (run) run->ease = ease;
     return *this;
 }
 Tween& Tween::SetDelay(float seconds) {

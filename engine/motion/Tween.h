@@ -45,7 +45,7 @@ public:
     // Nothing but time: with OnCompleted, a call for later.
     static Tween Wait(Object& owner, float seconds);
 
-    Tween& SetEase(Easing ease);
+    Tween& SetEase(Ease ease);
     Tween& SetDelay(float seconds);  // before the first loop
     // `count` below 0 is for ever. Back and forth counts each way as one loop.
     enum class Loop : std::uint8_t { Restart, BackAndForth };

@@ -290,9 +290,4 @@ TEST(Easing, FamiliesMeetTheirEndsAndMirror) {
     };
     for (const auto& [ease, share, place] : cases)
         EXPECT_NEAR(Evaluate(ease, share), place, 1e-5) << static_cast<int>(ease);
-
-    const Curve hill{{{0, 0, 0, 4}, {0.5f, 1, 0, 0}, {1, 0, -4, 0}}};
-    EXPECT_FLOAT_EQ(hill.At(0.25f), 0.75f);
-    EXPECT_FLOAT_EQ(hill.At(0.75f), 0.75f);
-    EXPECT_FLOAT_EQ(hill.At(2), 0);
 }

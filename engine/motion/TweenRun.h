@@ -16,7 +16,7 @@ public:
     float delay = 0;
     int loops = 1;  // below 0: for ever
     Tween::Loop loop = Tween::Loop::Restart;
-    Easing ease;
+    Ease ease = Ease::Unset;
     Clock clock = Clock::Unscaled;
     AnyRef bound;
     bool hasBound = false, paused = false;

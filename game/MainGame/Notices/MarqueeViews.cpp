@@ -91,7 +91,7 @@ void MarqueeItemView::PlaceTextAtStart() {
         textContent->node.SetAnchoredPosition({Overflows() ? textWidth - ViewWidth() / 2 : textWidth / 2, 0});
 }
 
-Tween MarqueeItemView::MoveAndFade(float y, Easing ease, float alpha, float seconds) {
+Tween MarqueeItemView::MoveAndFade(float y, Ease ease, float alpha, float seconds) {
     Sequence both;
     both.Append(Tween::Wait(node, seconds));
     if (animRoot) both.Join(SlideToY(*animRoot, y, seconds).SetEase(ease));

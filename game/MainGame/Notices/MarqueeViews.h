@@ -46,7 +46,7 @@ private:
     bool Overflows() const { return ViewWidth() > 0 && textWidth > ViewWidth(); }
     void PlaceTextAtStart();
     Tween Track(Tween tween);
-    Tween MoveAndFade(float y, Easing ease, float alpha, float seconds);
+    Tween MoveAndFade(float y, Ease ease, float alpha, float seconds);
 
     Ref<Node> animRoot, clipMask;
     Ref<CanvasGroup> animGroup;
