@@ -97,7 +97,7 @@ std::shared_ptr<T> Shared(std::map<std::string, std::weak_ptr<T>>& known, const 
 
 }  // namespace
 
-REGISTER(Model, SceneBackdrop, Ambience)
+REGISTER(Model, SceneBackdrop)
 
 Models& Models::Current() {
     return Application::Current().Service<Models>();
@@ -161,20 +161,6 @@ void SceneBackdrop::OnLateUpdate() {
     picture->properties.Set("_BaseMap", sprite->texture);
     picture->properties.Set("_BaseMapArea", glm::vec4(sprite->uv.min, sprite->uv.max));
     picture->properties.Set("_BaseColor", Color().WithAlpha(255 - veil.alpha));
-}
-
-void Ambience::OnBuilt() {
-    if (Camera* camera = node.Get<Camera>(); camera && background) camera->background = *background;
-}
-
-void Ambience::OnEnabled() {
-    const auto light = [this](Color color) { return glm::vec3(color.ToVector()) * strength; };
-    before =
-        std::exchange(Application::Current().Service<Scenery>().ambient, {light(sky), light(equator), light(ground)});
-}
-
-void Ambience::OnDisabled() {
-    Application::Current().Service<Scenery>().ambient = before;
 }
 
 }  // namespace engine

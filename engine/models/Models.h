@@ -71,21 +71,4 @@ private:
     Ref<MeshRenderer> picture;
 };
 
-// The light from everywhere, for as long as it is enabled, and the colour behind what its node's camera sees.
-class Ambience : public Component {
-public:
-    Paint sky, equator, ground;
-    float strength = 0.6f;
-    std::optional<Paint> background;
-    DESCRIBE(Ambience, Component, sky, equator, ground, strength, background)
-
-protected:
-    void OnBuilt() override;
-    void OnEnabled() override;
-    void OnDisabled() override;
-
-private:
-    Scenery::Ambient before;
-};
-
 }  // namespace engine

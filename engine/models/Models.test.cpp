@@ -40,6 +40,7 @@ struct ModelsTest : testing::Test {
 // A face that is wound or lit the wrong way round is dark, as is the far side that shows in its place.
 TEST_F(ModelsTest, EveryFormShowsItsOutsideFromAboveAndFromTheFront) {
     files["materials/paint.xml"] = R"(<Material shader="Lit" _BaseColor="white" _Smoothness="0"/>)";
+    stage.application.Service<Scenery>().SetAmbient(glm::vec3(0));
     const char* parts[] = {R"(form="Turned" outline="0 1, 1 1, 1 -1, 0 -1" round="0.2")", R"(form="Ball")",
                            R"(form="Box" round="0.1")",
                            R"(form="Slab" outline="-1 1, 1 1, 1 -1, -1 -1" position="0 -0.5 0")"};
@@ -47,7 +48,7 @@ TEST_F(ModelsTest, EveryFormShowsItsOutsideFromAboveAndFromTheFront) {
         for (const char* view : {R"(y="5" rotation="90 0 0")", R"(position="0 0 -5")"}) {
             files["shapes/thing.xml"] = fmt::format("<Shape><parts><part {}/></parts></Shape>", part);
             Node& scene = Build(fmt::format(R"(<Node>
-                <Camera {} Ambience.strength="0" Ambience.background="sky"><DirectionalLight/></Camera>
+                <Camera {} background="#0000FF"><DirectionalLight/></Camera>
                 <Model shape="thing" material="paint" tint="#FF0000" stretch="2 1 1"/></Node>)",
                                             view));
             const Color seen = MiddlePixel();
