@@ -4,7 +4,6 @@
 #include <cmath>
 #include <glm/geometric.hpp>
 
-#include "audio/AudioListener.h"
 #include "audio/AudioOutput.h"
 #include "audio/AudioSource.h"
 #include "audio/SoundStream.h"
@@ -176,8 +175,7 @@ VoiceState Audio::StateOf(const Slot& slot) const {
     float left = 1, right = 1;
     if (blend > 0) {
         // Full volume up to a distance of 1, then half of it with each doubling.
-        glm::vec3 away = options.position - ear;
-        float distance = std::max(glm::length(away), 1.0f), side = glm::dot(away, rightEar) / distance;
+        float distance = std::max(glm::length(options.position), 1.0f), side = options.position.x / distance;
         left = 1 - blend + blend * std::min(1.0f, 1 - side) / distance;
         right = 1 - blend + blend * std::min(1.0f, 1 + side) / distance;
     }
@@ -200,14 +198,6 @@ void Audio::Flush() {
         slot.unsent = false;
         unsent.pop_front();
     }
-}
-
-void Audio::SetListener(glm::vec3 position, glm::vec3 right) {
-    if (ear == position && rightEar == right) return;
-    ear = position;
-    rightEar = right;
-    for (Slot& slot : slots)
-        if (slot.state == State::Running && slot.options.spatialBlend > 0) Changed(slot);
 }
 
 // ---- Once a frame ----
@@ -315,24 +305,6 @@ double Voice::Time() const {
     return place / SampleRate;
 }
 
-void Voice::Seek(double seconds) {
-    auto* slot = Find();
-    if (!slot || !slot->clip) return;
-    auto frames = static_cast<double>(slot->clip->Frames());
-    slot->from = std::clamp(std::round(seconds * SampleRate), 0.0, frames - 1);
-    slot->end = slot->options.loop ? Endless : frames;
-    slot->whole = true;
-    if (slot->state == Audio::State::Paused)
-        slot->start = slot->pausedAt;
-    else
-        slot->state = Audio::State::Loading;
-    ++slot->take;
-    auto replaced = std::move(slot->source);
-    audio->OpenSource(*slot);
-    audio->StartIfReady(*slot);
-    audio->Changed(*slot, std::move(replaced));
-}
-
 void Voice::SetPitch(float pitch) {
     auto* slot = Find();
     pitch = std::max(pitch, LowestPitch);
@@ -369,10 +341,6 @@ void Voice::SetVolume(float volume) {
 }
 void Voice::SetMuted(bool muted) {
     Set(&VoiceOptions::muted, muted);
-}
-void Voice::SetPosition(glm::vec3 position, float spatialBlend) {
-    Set(&VoiceOptions::position, position);
-    Set(&VoiceOptions::spatialBlend, spatialBlend);
 }
 
 }  // namespace engine

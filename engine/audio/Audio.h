@@ -25,12 +25,12 @@ struct VoiceOptions {
     bool muted = false;
     bool loop = false;
     double from = 0;         // seconds into the sound
-    float spatialBlend = 0;  // 0 flat, 1 placed at `position`
+    float spatialBlend = 0;  // 0 flat, 1 placed at `position`; the player listens from the world's origin
     glm::vec3 position = {};
 };
 
 // All sound of the application, and the clock that it is played by: application.Service<Audio>(). Main thread.
-// Screens know AudioSource and AudioListener from its first use on.
+// Screens know AudioSource from its first use on.
 class Audio : public Object {
 public:
     Audio();
@@ -61,9 +61,6 @@ public:
     // On while a game is played by ear: sounds then follow a finger a fiftieth of a second sooner, and the device wakes
     // the processor twice as often. Takes effect with the next frame that the player sees.
     void SetPrompt(bool value) { prompt = value; }
-
-    // Where the player listens from; `right` points to the right ear.
-    void SetListener(glm::vec3 position, glm::vec3 right);
 
 private:
     friend class Voice;
@@ -113,7 +110,6 @@ private:
     std::deque<Retired> retired;  // sources that the mixer may still be reading
     double lastAttempt = 0;
     bool suspended = false, realTime = false, prompt = false;
-    glm::vec3 ear = {}, rightEar = {1, 0, 0};
     std::unique_ptr<AudioOutput> output;  // goes first: it reads all of the above
 };
 
@@ -130,12 +126,10 @@ public:
     void Resume();
 
     double Time() const;  // seconds into the sound; before its start the place where it will begin
-    void Seek(double seconds);
     void SetVolume(float volume);
     void SetMuted(bool muted);
     void SetPitch(float pitch);
     void SetLoop(bool loop);
-    void SetPosition(glm::vec3 position, float spatialBlend);
 
 private:
     friend class Audio;

@@ -169,30 +169,22 @@ TEST_F(Listening, ASoundReportsItsEndOnceAndOnlyWhenItEndsByItself) {
     EXPECT_EQ(ends, 3);
 }
 
-TEST_F(Listening, ASourceGoesOnWhereItWasPutBack) {
+TEST_F(Listening, ASourceStopsWithItsNode) {
     Node& node = application.world.Scene().AddChild("music");
     auto& music = node.Add<AudioSource>();
     music.SetClip(Ruler(3));
-    music.SetTime(1.5);
-    EXPECT_EQ(music.Time(), 1.5);
-    EXPECT_FALSE(music.Playing());
-
-    const size_t now = heard.size();
-    music.Play();
+    music.PlayAt(audio.Now());
     Listen(0.1);
-    EXPECT_EQ(heard.back(), Level(static_cast<int64_t>(Frames(1.5) + static_cast<double>(heard.size() - 1 - now))));
     music.Pause();
-    EXPECT_NEAR(music.Time(), 1.6, 1e-3);
     Listen(0.1);
+    EXPECT_NEAR(music.Time(), 0.1, 1e-3);
     music.Resume();
     Listen(0.1);
-    EXPECT_NEAR(music.Time(), 1.7, 1e-3);
-
+    EXPECT_NEAR(music.Time(), 0.2, 1e-3);
     node.SetActive(false);
-    EXPECT_FALSE(music.Playing());
-    EXPECT_EQ(music.Time(), 0);
     node.SetActive(true);
-    EXPECT_FALSE(music.Playing());
+    Listen(0.1);
+    EXPECT_EQ(heard.back(), 0);
 }
 
 // A tone that rises, so that a wrong place cannot look right.
@@ -201,7 +193,7 @@ float Siren(int64_t frame) {
     return static_cast<float>(0.5 * std::sin(2 * M_PI * (100 * t + 20 * t * t)));
 }
 
-TEST_F(Listening, CompressedMusicIsExactAfterASeekAndAcrossItsLoop) {
+TEST_F(Listening, CompressedMusicIsExactFromAnyPlaceAndAcrossItsLoop) {
     struct Case {
         const char* container;
         const char* codec;
@@ -221,14 +213,12 @@ TEST_F(Listening, CompressedMusicIsExactAfterASeekAndAcrossItsLoop) {
         while (workers.Busy()) std::this_thread::yield();
         for (const auto& [way, clip] : clips) {
             ASSERT_NEAR(clip->Seconds(), Length, 1e-3);
-            Voice voice = audio.Play(clip, {.loop = true});
-            Listen(0.3);
-            voice.Seek(4.7);
-            const size_t sought = heard.size();
+            const size_t began = heard.size();
+            Voice voice = audio.Play(clip, {.loop = true, .from = 4.7});
             Listen(2);
             double worst = 0;
-            for (size_t i = sought + 2000; i < heard.size(); ++i) {
-                const auto place = static_cast<int64_t>(Frames(4.7) + static_cast<double>(i - sought)) % clip->Frames();
+            for (size_t i = began + 2000; i < heard.size(); ++i) {
+                const auto place = static_cast<int64_t>(Frames(4.7) + static_cast<double>(i - began)) % clip->Frames();
                 if (place < 500 || place > clip->Frames() - 500) continue;  // where the tone itself jumps
                 worst = std::max<double>(worst, std::abs(heard[i] - Siren(place)));
             }

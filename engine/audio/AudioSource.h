@@ -4,7 +4,7 @@
 
 namespace engine {
 
-// A voice that belongs to a node and keeps its settings between sounds: the music, or a player of a pool.
+// A voice that belongs to a node and keeps its settings between sounds: the player of a song.
 // It stops when the node or the component is switched off.
 class AudioSource : public Component {
 public:
@@ -12,38 +12,24 @@ public:
     void SetClip(std::shared_ptr<const AudioClip> value);  // another one stops what sounds
     float Volume() const { return volume; }
     void SetVolume(float value);  // 0 to 1
-    void SetMuted(bool value);
     float Pitch() const { return pitch; }
-    void SetPitch(float value);  // at least 0.01
-    bool Loop() const { return loop; }
-    void SetLoop(bool value);
 
-    // From Time on, which is the beginning after a stop or an end. What still sounds begins anew.
-    void Play();
-    // From Time on at the very moment that Audio::Now shows `seconds`.
+    // From the beginning, at the very moment that Audio::Now shows `seconds`. What still sounds ends.
     void PlayAt(double seconds);
-    void Stop();
-    void Pause();
-    void Resume();
-    bool Playing() const { return voice.Playing(); }
-    double Time() const { return voice.Alive() ? voice.Time() : from; }
-    void SetTime(double seconds);
+    void Stop() { voice.Stop(); }
+    void Pause() { voice.Pause(); }
+    void Resume() { voice.Resume(); }
+    double Time() const { return voice.Time(); }
 
 protected:
-    void OnFirstFrame() override;
     void OnDisabled() override { Stop(); }
 
 private:
-    VoiceOptions Take();
-
     std::shared_ptr<const AudioClip> clip;
     float volume = 1, pitch = 1;
-    float spatialBlend = 0;  // 0 flat, 1 where the node stood when it began
-    bool muted = false, loop = false, playOnStart = false;
-    double from = 0;  // where the next start begins
     Voice voice;
 
-    DESCRIBE(AudioSource, Component, clip, volume, muted, pitch, loop, spatialBlend, playOnStart, Play, Stop)
+    DESCRIBE(AudioSource, Component, volume, pitch)
 };
 
 }  // namespace engine

@@ -1,5 +1,7 @@
 #include "video/VideoPlayer.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -11,6 +13,8 @@
 namespace engine {
 
 namespace {
+constexpr int PrepareLimit = 30;  // seconds
+
 // Films that were given up while their thread was busy, such as with a slow server. Nobody waits for them.
 class EndingFilms {
 public:
@@ -61,7 +65,7 @@ void VideoPlayer::Prepare() {
     std::erase_if(streaming, [this](const auto& player) { return !player || player.Get() == this; });
     if (!clip) streaming.emplace_back(this);
     preparing = true;
-    preparedBy = Application::Current().clocks.Now(Clock::Unscaled) + prepareLimit;
+    preparedBy = Application::Current().clocks.Now(Clock::Unscaled) + PrepareLimit;
 }
 
 void VideoPlayer::Play() {
@@ -100,11 +104,6 @@ void VideoPlayer::SetVolume(float value) {
     voice.SetVolume(volume = std::clamp(value, 0.0f, 1.0f));
 }
 
-void VideoPlayer::SetLoop(bool value) {
-    loop = value;
-    if (film) film->SetLoop(value);
-}
-
 // ---- Readings ----
 
 double VideoPlayer::Position() const {
@@ -140,10 +139,6 @@ int VideoPlayer::StreamsUnderWay() {
 
 // ---- Each frame ----
 
-void VideoPlayer::OnFirstFrame() {
-    if (playOnStart) Play();
-}
-
 void VideoPlayer::OnUpdate() {
     if (!film) return;
     if (!calm || !running || Application::Current().clocks.Beat() > 0) Show();
@@ -154,7 +149,7 @@ void VideoPlayer::OnUpdate() {
             preparing = false;
             prepared();
         } else if (Application::Current().clocks.Now(Clock::Unscaled) > preparedBy) {
-            Fail("nothing to show after " + std::to_string(std::lround(prepareLimit)) + " s");
+            Fail(fmt::format("nothing to show after {} s", PrepareLimit));
         }
         return;
     }

@@ -48,8 +48,6 @@ public:
     glm::ivec2 Size() const;
     int SoundTracks() const;
     void SetVolume(float value);  // 0 to 1
-    void SetLoop(bool value);
-    void SetPlayOnStart(bool value) { playOnStart = value; }
 
     // The same texture for the player's whole life: it takes on the size of each film.
     const std::shared_ptr<Texture>& Picture() const { return picture; }
@@ -58,7 +56,6 @@ public:
     static int StreamsUnderWay();
 
 protected:
-    void OnFirstFrame() override;
     void OnUpdate() override;
     void OnDisabled() override { Stop(); }
 
@@ -76,8 +73,8 @@ private:
 
     std::shared_ptr<const VideoClip> clip;
     std::string address;
-    float volume = 1, prepareLimit = 30;  // seconds
-    bool loop = false, playOnStart = false;
+    float volume = 1;
+    bool loop = false;
     bool calm = false;  // a backdrop: its pictures change on the beats, with all else that moves only to please
 
     std::shared_ptr<Texture> picture;
@@ -90,7 +87,7 @@ private:
     int round = 0;
     Voice voice;
 
-    DESCRIBE(VideoPlayer, Component, clip, volume, prepareLimit, loop, playOnStart, calm, Play, Stop)
+    DESCRIBE(VideoPlayer, Component, clip, volume, loop, calm, Play, Stop)
 };
 
 }  // namespace engine

@@ -74,6 +74,10 @@ struct Cinema : testing::Test, TestSurface {
     void WatchUntil(const std::string& word) {
         for (int i = 0; i < 100000 && story.find(word) == std::string::npos; ++i) Watch(0.01);
     }
+    void SwitchOn(const char* name) {  // as a screen's file does
+        const Field& field = *VideoPlayer::StaticType().FindField(name);
+        field.type().parse(field.In(&player), "true");
+    }
     // However long a thread takes for it: the clock stands meanwhile.
     void WaitUntilPrepared() {
         while (story.empty()) {
@@ -153,16 +157,22 @@ TEST_F(Cinema, BeginsAnewAfterTheEndAndRepeatsWhenAsked) {
     EXPECT_EQ(story, "prepared ended ");
     EXPECT_NEAR(player.Time(), 2, 0.05);
 
-    player.SetLoop(true);
+    player.Play();
+    Watch(2.3);
+    EXPECT_EQ(story, "prepared ended ended ");
+
+    player.Stop();
+    story.clear();
+    SwitchOn("loop");
     player.Play();
     Watch(4.5);
-    EXPECT_EQ(story, "prepared ended ended ended ");
+    EXPECT_EQ(story, "prepared ended ended ");
     EXPECT_NEAR(player.Time(), 0.45, 0.1);
     EXPECT_FALSE(Bright());
     player.SetTime(0);
     node.SetActive(false);
     Watch(3);
-    EXPECT_EQ(story, "prepared ended ended ended ");
+    EXPECT_EQ(story, "prepared ended ended ");
 }
 
 TEST_F(Cinema, ACalmFilmChangesItsPictureOnTheBeats) {
@@ -182,8 +192,7 @@ TEST_F(Cinema, ACalmFilmChangesItsPictureOnTheBeats) {
         return changes;
     };
     EXPECT_GT(changesInASecond(), 20);
-    const Field& calm = *VideoPlayer::StaticType().FindField("calm");
-    calm.type().parse(calm.In(&player), "true");
+    SwitchOn("calm");
     EXPECT_LE(changesInASecond(), 16);
 }
 

@@ -61,7 +61,6 @@ void MusicBeatPlayer::SetAudioSource(AudioSource& source) {
     Stop();
     audioSource = &source;
     volume = source.Volume();
-    source.SetLoop(false);
 }
 
 void MusicBeatPlayer::LoadTrack(std::shared_ptr<const MusicTrackSO> newTrack, std::shared_ptr<const AudioClip> clip) {

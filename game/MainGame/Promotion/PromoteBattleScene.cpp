@@ -260,7 +260,6 @@ void PromoteBattleScene::ShowVideo(int index) {
     const auto& clip = videoClips[static_cast<size_t>(index)];
     if (!clip) return Log::Warning("[PromoteBattlePanel] videoClips[{}] 未配置视频，跳过切换。", index);
     if (videoPlayer->Clip() == clip && videoPlayer->Playing()) return;
-    videoPlayer->SetPlayOnStart(false);
     videoPlayer->SetClip(clip);
     videoPlayer->Play();
     ApplyVideoCoverFit(*clip);
