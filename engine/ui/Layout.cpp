@@ -147,7 +147,7 @@ void Line::Arrange(int axis, float low, float high) {
     const float give = spare < 0 && preferred > least ? std::min(1.0f, -spare / (preferred - least)) : 0;
     const float rest = spare > 0 && grow > 0 ? 0 : spare + give * (preferred - least);
     // Rows run to the right, columns down.
-    const bool upwards = (direction == 0) != reversed;
+    const bool upwards = direction == 0;
     if (equal && !items.empty()) {
         const auto count = static_cast<float>(items.size());
         const float length = (room - gaps) / count;
@@ -270,21 +270,10 @@ void AspectFitter::SetRatio(float value) {
 void AspectFitter::Fit() {
     if (ratio <= 0 || !node.Parent() || !node.Parent()->HasRect()) return;
     const glm::vec2 parent = node.Parent()->Size();
-    glm::vec2 size = node.Size();
-    switch (mode) {
-        case AspectMode::HeightFromWidth:
-            size.y = size.x / ratio;
-            break;
-        case AspectMode::WidthFromHeight:
-            size.x = size.y * ratio;
-            break;
-        case AspectMode::FitInside:
-        case AspectMode::Envelop:
-            if (parent.x <= 0 || parent.y <= 0) return;
-            size = (parent.x / parent.y > ratio) == (mode == AspectMode::FitInside)
-                       ? glm::vec2(parent.y * ratio, parent.y)
-                       : glm::vec2(parent.x, parent.x / ratio);
-    }
+    if (parent.x <= 0 || parent.y <= 0) return;
+    const glm::vec2 size = (parent.x / parent.y > ratio) == (mode == AspectMode::FitInside)
+                               ? glm::vec2(parent.y * ratio, parent.y)
+                               : glm::vec2(parent.x, parent.x / ratio);
     if (glm::any(glm::greaterThan(glm::abs(size - node.Size()), glm::vec2(0.001f)))) node.SetSize(size);
 }
 

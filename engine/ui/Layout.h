@@ -72,13 +72,12 @@ public:
     Length spacing;
     AlignX align = AlignX::Center;
     AlignY alignY = AlignY::Middle;
-    bool reversed = false;
     bool equal = false;  // all get the same length in the line's direction
     void SetSpacing(float value) {
         spacing = value;
         WishChanged();
     }
-    DESCRIBE(Line, LayoutGroup, spacing, align, alignY, reversed, equal)
+    DESCRIBE(Line, LayoutGroup, spacing, align, alignY, equal)
 
 protected:
     explicit Line(int direction) : direction(direction) {}
@@ -121,10 +120,10 @@ private:
     int placedColumns = 1;
 };
 
-enum class AspectMode : uint8_t { FitInside, Envelop, HeightFromWidth, WidthFromHeight };
-DESCRIBE_ENUM(AspectMode, FitInside, Envelop, HeightFromWidth, WidthFromHeight)
+enum class AspectMode : uint8_t { FitInside, Envelop };
+DESCRIBE_ENUM(AspectMode, FitInside, Envelop)
 
-// Keeps width : height, inside of the parent, around it, or from one of the own sides.
+// Keeps width : height, inside of the parent or around it.
 class AspectFitter : public Element {
 public:
     AspectMode mode = AspectMode::FitInside;

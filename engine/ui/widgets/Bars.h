@@ -9,18 +9,15 @@ namespace engine {
 class ProgressBar : public Element {
 public:
     float value = 0, least = 0, most = 1;  // beyond its range it stays full or empty
-    bool reverse = false;                  // grows from the right
     std::string sprite = "ui/bar";
     Paint color, track;
 
     float Share() const { return ShareOf(value); }
     // At once, or counted up within some seconds.
     void SetValue(float newValue, float seconds = 0);
-    // A share of the track as it is: above 1 the coloured part goes on beyond the track's end.
-    void SetProgress(float share);
     void SetRange(float low, float high);
     ProgressBar();
-    DESCRIBE(ProgressBar, Element, value, least, most, reverse, sprite, color, track)
+    DESCRIBE(ProgressBar, Element, value, least, most, sprite, color, track)
 
 protected:
     void OnBuilt() override;
@@ -32,7 +29,6 @@ protected:
 
 private:
     Ref<Image> part;
-    bool isBounded = true;
     float from = 0, length = 0, time = 0;
 };
 

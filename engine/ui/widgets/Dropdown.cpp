@@ -6,6 +6,8 @@
 
 namespace engine {
 
+static constexpr int MostRows = 7;  // more are scrolled to
+
 static void ShowAsItIs(Control& control, const std::string& text) {
     control.SetText(text);
     if (Label* label = control.FaceLabel()) label->SetText(text);
@@ -41,7 +43,7 @@ void Dropdown::OnClick(PointerEvent&) {
     List& rows = *sheet.InSubtree<List>();
     const int count = static_cast<int>(options.size());
     const float height =
-        rows.rowSize * static_cast<float>(std::min(count, mostRows)) + rows.padding.top + rows.padding.bottom;
+        rows.rowSize * static_cast<float>(std::min(count, MostRows)) + rows.padding.top + rows.padding.bottom;
     glm::vec2 corner{0};
     ui.ToLocal(*open, ui.ToScreen(node, node.Area().min), corner);
     corner -= open->Area().min;

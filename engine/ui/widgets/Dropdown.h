@@ -11,14 +11,13 @@ class Dropdown : public Control {
 public:
     // A screen: a canvas with a button "veil" and a node "sheet", in which a List of buttons stands.
     std::string list;
-    int mostRows = 7;  // more are scrolled to
 
     void SetOptions(std::vector<std::string> value, int chosen = 0);  // tells nobody
     int Chosen() const { return row; }
     Event<int> changed;
 
     void OnClick(PointerEvent&) override;
-    DESCRIBE(Dropdown, Control, list, mostRows)
+    DESCRIBE(Dropdown, Control, list)
 
 protected:
     void OnDisabled() override;

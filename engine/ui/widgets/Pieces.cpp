@@ -121,7 +121,7 @@ void ItemCell::BuildFace() {
     // Shares of the size, so that a cell may have any.
     sign = &engine::Picture(node, "picture", icon,
                             {.anchorMin = {0.19f, 0.24f}, .anchorMax = {0.81f, 0.84f}, .size = {0, 0}});
-    lock = &engine::Picture(node, "lock", "icons/lock", {.position = {0, 6}, .size = {72, 72}});
+    if (locked) engine::Picture(node, "lock", "icons/lock", {.position = {0, 6}, .size = {72, 72}});
     // Below the picture, on the rim where the cell is small.
     Label& number =
         Words(node, "amount", textStyle, text, textColor, AlignX::Right,
@@ -143,7 +143,6 @@ void ItemCell::ShowState() {
     if (!tag) return;
     const bool tagged = rarity != "none" && !locked;
     sign->node.SetActive(!locked && !icon.empty());
-    lock->node.SetActive(locked);
     label->node.SetActive(!locked && !text.empty());
     tag->node.SetActive(tagged);
     if (!tagged) return;
@@ -155,11 +154,6 @@ void ItemCell::SetItem(const std::string& picture, const std::string& newRarity,
     rarity = newRarity;
     SetIcon(picture);
     SetText(amount);
-    ShowState();
-}
-
-void ItemCell::SetLocked(bool value) {
-    locked = value;
     ShowState();
 }
 

@@ -67,7 +67,6 @@ public:
     std::string rarity = "none";  // r, sr, ssr, ur
     bool locked = false;
     void SetItem(const std::string& picture, const std::string& newRarity, const std::string& amount);
-    void SetLocked(bool value);
     Image* Picture() const { return sign.Get(); }
     DESCRIBE(ItemCell, Button, rarity, locked)
 
@@ -76,7 +75,6 @@ protected:
     void ShowState() override;
 
 private:
-    Ref<Image> lock;
     Ref<Plate> tag;
 };
 

@@ -25,6 +25,7 @@ protected:
 namespace {
 constexpr float SlowestSpeed = 20;  // units a second
 constexpr float Stretch = 0.55f;    // of the finger's way, at first, beyond an end
+constexpr float WheelStep = 160;    // units a notch
 
 // The further beyond, the harder it pulls; never more than the view's own length.
 float Pulled(float beyond, float length) {
@@ -209,7 +210,7 @@ void ScrollView::OnWheel(PointerEvent& event) {
     Stop();
     const Reach reach = GetReach();
     const glm::vec2 notches = vertical ? event.wheel : glm::vec2(event.wheel.x - event.wheel.y, 0);
-    MoveTo(glm::clamp(Corner() - notches * wheelStep, reach.low, reach.high));
+    MoveTo(glm::clamp(Corner() - notches * WheelStep, reach.low, reach.high));
 }
 
 bool ScrollView::OnAnimate(float seconds) {

@@ -17,15 +17,13 @@ public:
     bool horizontal = false, vertical = true;
     bool elastic = true;      // gives way at the ends; off: stops hard
     float friction = 0.135f;  // the share of its speed that it keeps for a second
-    float wheelStep = 160;
-    bool canScroll = true;  // may be taken away in the middle of a drag
+    bool canScroll = true;    // may be taken away in the middle of a drag
 
     Node* Content() const { return content.Get(); }
     // 0 at the left and at the bottom, 1 at the right and at the top. When all fits: left and top.
     glm::vec2 Position() const;
     void SetPosition(glm::vec2 shares);
     void SetVertical(float share) { SetPosition({Position().x, share}); }
-    void SetHorizontal(float share) { SetPosition({share, Position().y}); }
     // So far that the node shows, with this margin if there is room. At once, or within some seconds.
     void ScrollTo(const Node& target, float seconds = 0, float margin = 0);
     void Stop();
@@ -39,7 +37,7 @@ public:
     void OnDrag(PointerEvent& event) override;
     void OnDragEnd(PointerEvent& event) override;
     void OnWheel(PointerEvent& event) override;
-    DESCRIBE(ScrollView, ClipMask, horizontal, vertical, elastic, friction, wheelStep, canScroll)
+    DESCRIBE(ScrollView, ClipMask, horizontal, vertical, elastic, friction, canScroll)
 
 protected:
     friend class ScrollContent;

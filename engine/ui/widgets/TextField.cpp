@@ -17,7 +17,6 @@ constexpr float BlinkSeconds = 1, DoubleTapSeconds = 0.35f, CaretWidth = 5;
 TextField::TextField() {
     const Theme& theme = Application::Current().Service<Theme>();
     hintColor = theme.FindColor("text-soft").value_or(hintColor);
-    caretColor = theme.FindColor("secondary").value_or(caretColor);
     textStyle = "dialogue";
     padding = {36, 0, 36, 0};
 }
@@ -36,6 +35,7 @@ void TextField::OnBuilt() {
         label.markup = false;
         return &label;
     };
+    const Color caretColor = Application::Current().Service<Theme>().FindColor("secondary").value_or(Color());
     selection = &PartOf<Image>(*view, "selection");
     selection->hit = false;
     selection->SetColor(caretColor.WithAlpha(60));
@@ -250,11 +250,6 @@ void TextField::Press(EditKey key, bool selecting) {
             const Ref<TextField> self(this);
             const std::string sent = text;
             submitted(sent);
-            if (submit) {
-                Call call = submit;
-                if (call.text.find('(') == std::string::npos) call.text += "(" + sent + ")";
-                call();
-            }
             if (self && self->Focused()) ui.keyboard.SetFocus(nullptr);
         }
     }

@@ -14,8 +14,7 @@ public:
     KeyboardKind keyboard = KeyboardKind::Text;
     int longest = 0;  // characters; 0: any number
     std::string activeSprite;
-    Paint hintColor, caretColor;
-    Call submit;  // with the text
+    Paint hintColor;
 
     const std::string& Text() const { return text; }
     void SetText(std::string_view value);  // tells the listeners
@@ -27,7 +26,7 @@ public:
 
     uint8_t Handles() const override { return Click; }
     void OnClick(PointerEvent& event) override;
-    DESCRIBE(TextField, Control, hint, keyboard, longest, activeSprite, hintColor, caretColor, submit)
+    DESCRIBE(TextField, Control, hint, keyboard, longest, activeSprite, hintColor)
 
 protected:
     friend class Keyboard;

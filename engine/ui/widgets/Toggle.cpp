@@ -58,7 +58,6 @@ void Toggle::ShowState() {
         sign && !disabledLook && !offTextStyle.empty() && sign->Shown() && sign->Shown()->tintable)
         sign->SetColor(on ? onTextColor : static_cast<Color>(offTextColor));
     if (mark) mark->SetActive(on);
-    if (unmarked) unmarked->SetActive(!on);
 }
 
 bool Toggle::OnAnimate(float seconds) {

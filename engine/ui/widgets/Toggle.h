@@ -9,14 +9,14 @@ namespace engine {
 class ToggleGroup;
 
 // On or off: ticks, switches, tabs. `sprite` is its look when off, `onSprite` when on; a `knob` slides across a switch.
-// The node `mark` shows only while it is on, `unmarked` only while it is off.
+// The node `mark` shows only while it is on.
 class Toggle : public Control {
 public:
     bool on = false;
     std::string onSprite, knob;
     Paint onColor, offTextColor;  // of the sprite that is on, of words while off
     std::string offTextStyle;     // none: the same
-    Ref<Node> mark, unmarked;
+    Ref<Node> mark;
     Ref<ToggleGroup> group;  // none: the nearest one above, if there is one
     Call change;             // with "true" or "false"
 
@@ -26,7 +26,7 @@ public:
     Event<bool> changed;
 
     void OnClick(PointerEvent&) override;
-    DESCRIBE(Toggle, Control, on, onSprite, knob, onColor, offTextColor, offTextStyle, mark, unmarked, group, change)
+    DESCRIBE(Toggle, Control, on, onSprite, knob, onColor, offTextColor, offTextStyle, mark, group, change)
 
 protected:
     void OnBuilt() override;

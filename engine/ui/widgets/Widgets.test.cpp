@@ -103,29 +103,28 @@ TEST_F(Widgets, ASliderFollowsTheFinger) {
     EXPECT_EQ(Log(), "");
 }
 
-TEST_F(Widgets, ABarEndsWithItsTrackUnlessItIsToldOtherwise) {
+TEST_F(Widgets, ABarEndsWithItsTrack) {
     stage.ShowText("<ProgressBar name='bar' width='500' height='20'/>");
     auto& bar = stage["bar"].As<ProgressBar>();
     const Node& part = *bar.node.Find("part");
     bar.SetValue(1.2f);
     EXPECT_EQ(part.Size().x, 500);
-    bar.SetProgress(1.2f);
-    EXPECT_EQ(part.Size().x, 600);
-    bar.SetValue(0.5f);
-    bar.SetValue(2);
-    EXPECT_EQ(part.Size().x, 500) << "a value keeps to the track again";
+    bar.SetValue(-1);
+    EXPECT_FALSE(part.Active());
 }
 
 TEST_F(Widgets, ATextFieldTakesWhatFitsIt) {
     stage.ShowText(R"(
         <Page name='page'><Column anchor='top' width='600'>
-          <TextField name='phone' height='112' hint='请输入手机号' keyboard='phone' longest='11' submit='Note'/>
+          <TextField name='phone' height='112' hint='请输入手机号' keyboard='phone' longest='11'/>
           <TextField name='chat' height='112'/>
           <Button name='elsewhere' height='112'/>
         </Column></Page>)");
     std::vector<bool> shown;
+    std::string sent;
     stage.ui.keyboard.wished.Add({&stage.ui, [&](const Keyboard::Wish& wish) { shown.push_back(wish.shown); }});
     auto& phone = stage["phone"].As<TextField>();
+    phone.submitted.Add({&stage.ui, [&](const std::string& text) { sent = text; }});
     EXPECT_EQ(stage["phone"].Text(), "请输入手机号");
     stage.Type("phone", "1３8-abc");  // a full-width digit too
     EXPECT_EQ(phone.Text(), "138");
@@ -140,7 +139,7 @@ TEST_F(Widgets, ATextFieldTakesWhatFitsIt) {
     keyboard.Type("7");
     EXPECT_EQ(phone.Text(), "7");
     keyboard.Press(EditKey::Enter);
-    EXPECT_EQ(Log(), "7 ");
+    EXPECT_EQ(sent, "7");
     EXPECT_EQ(keyboard.Focus(), nullptr);
     stage.Type("chat", "晚上\n一起\u2028散步吗😀");  // as copied from a page
     keyboard.Press(EditKey::Backspace);
@@ -177,7 +176,7 @@ TEST_F(Widgets, ScrollViewsPassOnWhatIsNotTheirs) {
     stage.Run(5);
     stage.Drag("list", {-400, 30});
     EXPECT_GT(pages.Position().x, 0.5f) << "across, so it is the pages' drag";
-    pages.SetHorizontal(0);
+    pages.SetPosition({0, 1});
     list.ScrollTo(stage["last"].node);
     stage.Frame();
     EXPECT_EQ(list.Position().y, 0);
