@@ -51,12 +51,6 @@ void PropertyBlock::Remove(PropertyId id) {
             other.first -= entry.count;
 }
 
-void PropertyBlock::Clear() {
-    entries.clear();
-    numbers.clear();
-    textures.clear();
-}
-
 std::span<const float> PropertyBlock::Values(PropertyId id, ShaderProperty::Type type) const {
     const Entry* entry = Find(id);
     if (!entry || entry->type != type || type == ShaderProperty::Type::Texture) return {};

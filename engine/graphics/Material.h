@@ -26,7 +26,6 @@ public:
     }
     void Set(PropertyId id, std::shared_ptr<Texture> texture);
     void Remove(PropertyId id);
-    void Clear();
 
     bool Has(PropertyId id) const { return Find(id); }
     // Empty if there is no value of this kind.

@@ -227,12 +227,6 @@ void Texture::Resize(glm::ivec2 newSize) {
     gpuTexture = GpuName();
 }
 
-Rect Texture::Coordinates(glm::ivec2 corner, glm::ivec2 partSize) const {
-    const glm::vec2 whole(size);
-    return {glm::vec2(corner.x, size.y - corner.y - partSize.y) / whole,
-            glm::vec2(corner.x + partSize.x, size.y - corner.y) / whole};
-}
-
 RenderTexture::RenderTexture(glm::ivec2 size, const Options& options) {
     this->options = options;
     Resize(size);

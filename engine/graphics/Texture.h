@@ -73,8 +73,6 @@ public:
     // Another size, black until it is written or drawn into. What shows the texture goes on showing it.
     virtual void Resize(glm::ivec2 newSize);
 
-    // The texture coordinates of a pixel rectangle that is given from the upper left.
-    Rect Coordinates(glm::ivec2 corner, glm::ivec2 partSize) const;
     // Whether a worker still has it; until then it is drawn clear.
     bool IsOnItsWay();
 

@@ -70,7 +70,6 @@ TEST_F(TextureTest, TakesWritesToPartsBeforeAndAfterItIsShown) {
     const auto texture = Texture::FromBitmap(bitmap);
     EXPECT_THROW(texture->Write({3, 0}, Bitmap({2, 2}, Red)), std::out_of_range);
     EXPECT_THROW(texture->Write({0, -1}, Bitmap({2, 2}, Red)), std::out_of_range);
-    EXPECT_EQ(texture->Coordinates({2, 0}, {2, 1}), (Rect{{0.5f, 0.75f}, {1, 1}}));
 }
 
 TEST_F(TextureTest, AppearsWhenAWorkerHasDecodedIt) {

@@ -34,8 +34,7 @@ public:
         struct stat found{};
         if (::stat(path.c_str(), &found) != 0) return {};
         return {.kind = S_ISDIR(found.st_mode) ? Kind::Folder : Kind::File,
-                .size = static_cast<std::uint64_t>(found.st_size),
-                .writtenAt = found.st_mtim.tv_sec * 1000LL + found.st_mtim.tv_nsec / 1000000};
+                .size = static_cast<std::uint64_t>(found.st_size)};
     }
 
     std::optional<std::string> Read(const std::string& path) override {

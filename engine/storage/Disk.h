@@ -17,7 +17,6 @@ public:
     struct Status {
         Kind kind = Kind::Missing;
         std::uint64_t size = 0;
-        std::int64_t writtenAt = 0;  // milliseconds since 1970, UTC
     };
 
     virtual ~Disk() = default;
@@ -30,7 +29,7 @@ public:
     virtual bool Rename(const std::string& from, const std::string& to) = 0;  // replaces `to`
     virtual bool Delete(const std::string& path) = 0;                         // a file or an empty folder
     virtual bool MakeFolder(const std::string& path) = 0;
-    virtual bool SetWrittenAt(const std::string& path, std::int64_t milliseconds) = 0;
+    virtual bool SetWrittenAt(const std::string& path, std::int64_t milliseconds) = 0;  // since 1970, UTC
     virtual std::string LastError() = 0;
 };
 

@@ -119,11 +119,6 @@ std::uint64_t Files::Size(std::string_view name) const {
     return path ? disk->Look(*path).size : 0;
 }
 
-std::int64_t Files::WrittenAt(std::string_view name) const {
-    std::optional<std::string> path = Path(name);
-    return path ? disk->Look(*path).writtenAt : 0;
-}
-
 bool Files::SetWrittenAt(std::string_view name, std::int64_t milliseconds) {
     std::optional<std::string> path = Path(name);
     return path && (disk->SetWrittenAt(*path, milliseconds) || Fail("date", name));

@@ -28,8 +28,7 @@ public:
 
     bool Exists(std::string_view name) const;
     std::uint64_t Size(std::string_view name) const;
-    std::int64_t WrittenAt(std::string_view name) const;  // milliseconds since 1970, UTC; 0 for none
-    bool SetWrittenAt(std::string_view name, std::int64_t milliseconds);
+    bool SetWrittenAt(std::string_view name, std::int64_t milliseconds);  // since 1970, UTC
 
     // The files (not folders) in `folder` ("" is the data folder itself) that match `pattern`, where "*" stands
     // for any characters and "?" for one byte; sorted, with their folder, so that each can be read as it is.

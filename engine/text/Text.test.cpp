@@ -274,8 +274,6 @@ TEST_F(Text, FindsCaretsAndLinks) {
     EXPECT_EQ(layout.LinkAt({3.6f * 36, -20}), "terms");
     EXPECT_EQ(layout.LinkAt({7.4f * 36, -20}), "terms");
     EXPECT_EQ(layout.LinkAt({7.6f * 36, -20}), "");
-    EXPECT_EQ(layout.Boxes(1, 9).size(), 2u);
-    for (int i = 0; i <= layout.CharacterCount(); i++) EXPECT_EQ(layout.CharacterAtByte(layout.ByteOffset(i)), i);
 }
 
 TEST_F(Text, AsksOtherFontsForWhatItLacks) {

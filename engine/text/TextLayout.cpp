@@ -205,13 +205,6 @@ std::size_t TextLayout::ByteOffset(int character) const {
     return character < CharacterCount() ? shaped.text.characters[std::max(character, 0)].offset : source.size();
 }
 
-int TextLayout::CharacterAtByte(std::size_t offset) const {
-    const auto& characters = shaped.text.characters;
-    const auto found = std::partition_point(characters.begin(), characters.end(),
-                                            [=](const auto& character) { return character.offset < offset; });
-    return static_cast<int>(found - characters.begin());
-}
-
 const TextLine& TextLayout::LineOf(int character) const {
     const auto next =
         std::partition_point(lines.begin(), lines.end(), [=](const TextLine& line) { return line.begin <= character; });
@@ -237,15 +230,6 @@ int TextLayout::CaretAt(glm::vec2 point) const {
     const int last = std::next(line) == lines.end() ? line->end : line->end - 1;
     while (character < last && (PlaceIn(*line, character) + PlaceIn(*line, character + 1)) / 2 < point.x) character++;
     return character;
-}
-
-std::vector<Box> TextLayout::Boxes(int begin, int end) const {
-    std::vector<Box> boxes;
-    for (const TextLine& line : lines) {
-        const float left = PlaceIn(line, begin), right = PlaceIn(line, end);
-        if (right > left) boxes.push_back({{left, line.bottom}, {right, line.top}});
-    }
-    return boxes;
 }
 
 std::string_view TextLayout::LinkAt(glm::vec2 point) const {

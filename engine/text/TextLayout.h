@@ -64,14 +64,11 @@ public:
 
     int CharacterCount() const { return shaped.Count(); }
     std::size_t ByteOffset(int character) const;  // in the source; its length for the place behind the last one
-    int CharacterAtByte(std::size_t offset) const;
 
     // The place before `character`, as a box without width. CharacterCount() is the end of the text.
     Box Caret(int character) const;
     // The place between two characters that is nearest to the point.
     int CaretAt(glm::vec2 point) const;
-    // One box per line for the characters from `begin` to before `end`, for selections and links.
-    std::vector<Box> Boxes(int begin, int end) const;
     // What stands in the <link=…> under the point, or nothing.
     std::string_view LinkAt(glm::vec2 point) const;
 

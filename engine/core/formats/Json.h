@@ -106,9 +106,6 @@ struct JsonLimits {
 };
 // Strict: one complete value. Nothing, and what is wrong with its line and column, for anything else.
 std::optional<Json> ParseJson(std::string_view text, std::string& error, JsonLimits limits = {});
-// The value of a member of the outermost object, character by character as the text has it; empty if there is none.
-// For digests that cover the source. `text` has been parsed without an error.
-std::string_view JsonSource(std::string_view text, std::string_view key);
 
 enum class JsonNames : uint8_t { Exact, IgnoreCase };  // the exact name wins
 

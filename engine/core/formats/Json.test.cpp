@@ -74,11 +74,6 @@ TEST(Json, RefusesDamagedTextsAndSaysWhere) {
     EXPECT_FALSE(ParseJson("[1,2,3]", error, {.bytes = 5}));
 }
 
-TEST(Json, ShowsTheSourceOfAMember) {
-    EXPECT_EQ(JsonSource(R"({"hash":"x", "payload" : { "b":1.50,"a":[] } })", "payload"), R"({ "b":1.50,"a":[] })");
-    EXPECT_EQ(JsonSource("[]", "payload"), "");
-}
-
 TEST(Json, ConvertsPayloadsWithGoodWill) {
     Json data = Parsed(
         R"({"n":3,"half":2.5,"t":" +12 ","word":"soon","yes":true,"TRUE":"True","none":null,"o":{},"big":3000000000,"whole":5.0,"empty":""})");

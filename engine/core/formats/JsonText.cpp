@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
-#include <limits>
 #include <unordered_map>
 
 #include "core/formats/Format.h"
@@ -15,7 +14,7 @@ namespace engine {
 
 namespace {
 
-// ---- Text to tree. By hand, because numbers must come back to the last bit and sources by the character. ----
+// ---- Text to tree. By hand, because numbers must come back to the last bit. ----
 
 class Parser {
 public:
@@ -27,19 +26,6 @@ public:
         Json result = Value();
         if (Next() != 0 || at < text.size()) Fail("something follows the value");
         return result;
-    }
-
-    std::string_view Source(std::string_view wanted) {
-        std::string_view found;
-        if (text.starts_with("\xEF\xBB\xBF")) at = 3;
-        if (Next() != '{') return found;
-        Members([&](std::string key) {
-            Next();
-            size_t begin = at;
-            Value();
-            if (key == wanted) found = text.substr(begin, at - begin);
-        });
-        return found;
     }
 
     std::string Place() const {
@@ -92,21 +78,33 @@ private:
     Json Object() {
         Json::Object object;
         std::unordered_map<std::string, size_t> places;  // of the members, once they are many
-        Members([&](std::string key) {
-            Json member = Value();
-            Json* earlier = nullptr;
-            if (object.size() < 32) {
-                earlier = object.Find(key);
-            } else {
-                for (size_t i = places.size(); i < object.size(); ++i) places.emplace(object.at(i).first, i);
-                if (auto place = places.find(key); place != places.end()) earlier = &object.at(place->second).second;
-            }
-            if (earlier)
-                *earlier = std::move(member);
-            else
-                object.emplace_back(std::move(key), std::move(member));
-        });
+        Enter();
+        if (Next() == '}')
+            ++at;
+        else
+            do Member(object, places);
+            while (More('}'));
+        --depth;
         return object;
+    }
+
+    void Member(Json::Object& object, std::unordered_map<std::string, size_t>& places) {
+        if (Next() != '"') Fail("a name in quotes is expected");
+        std::string key = Text();
+        if (Next() != ':') Fail("a colon is expected");
+        ++at;
+        Json member = Value();
+        Json* earlier = nullptr;
+        if (object.size() < 32) {
+            earlier = object.Find(key);
+        } else {
+            for (size_t i = places.size(); i < object.size(); ++i) places.emplace(object.at(i).first, i);
+            if (auto place = places.find(key); place != places.end()) earlier = &object.at(place->second).second;
+        }
+        if (earlier)
+            *earlier = std::move(member);
+        else
+            object.emplace_back(std::move(key), std::move(member));
     }
 
     Json List() {
@@ -121,22 +119,6 @@ private:
         return list;
     }
 
-    template <class Read>
-    void Members(Read read) {
-        Enter();
-        if (Next() == '}') {
-            ++at;
-        } else {
-            do {
-                if (Next() != '"') Fail("a name in quotes is expected");
-                std::string key = Text();
-                if (Next() != ':') Fail("a colon is expected");
-                ++at;
-                read(std::move(key));
-            } while (More('}'));
-        }
-        --depth;
-    }
     void Enter() {
         ++at;
         if (++depth > limits.depth) Fail("too deeply nested");
@@ -307,14 +289,6 @@ std::optional<Json> ParseJson(std::string_view text, std::string& error, JsonLim
         return parser.Whole();
     } catch (const JsonError& problem) {
         error = parser.Place() + ": " + problem.what();
-        return {};
-    }
-}
-
-std::string_view JsonSource(std::string_view text, std::string_view key) {
-    try {
-        return Parser(text, {.depth = std::numeric_limits<int>::max()}).Source(key);
-    } catch (const JsonError&) {
         return {};
     }
 }

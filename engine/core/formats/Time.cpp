@@ -139,11 +139,6 @@ int64_t DateTime::UtcMilliseconds(TimeZone unnamed) const {
     return wall - LocalOffsetMinutes(guess) * int64_t(60'000);
 }
 
-int DateTime::Weekday() const {
-    int64_t days = DaysSince1970(year, month, day) + 4;  // 1970 began on a Thursday
-    return static_cast<int>(days - FloorDivide(days, 7) * 7);
-}
-
 std::string DateTime::Format(std::string_view pattern) const {
     std::string text;
     for (size_t i = 0; i < pattern.size();) {

@@ -19,7 +19,6 @@ struct DateTime {
 
     // `unnamed` is the zone of a date that names none.
     int64_t UtcMilliseconds(TimeZone unnamed) const;
-    int Weekday() const;  // Sunday is 0
 
     // yyyy MM dd HH mm ss and their one-digit forms, fff (any number of digits), 'quoted' text; anything else
     // stands for itself: "yyyy-MM-dd HH:mm".

@@ -57,7 +57,6 @@ TEST_F(Time, WritesPatterns) {
     EXPECT_EQ(date.Format("yyyyMMdd_HHmmss"), "20260301_090507");
     EXPECT_EQ(date.Format("M月d日 H:m 'Mmm' fff"), "3月1日 9:5 Mmm 012");
     EXPECT_EQ(date.RoundTrip(), "2026-03-01T09:05:07.0123456");
-    EXPECT_EQ(date.Weekday(), 0);
     EXPECT_EQ(DateTime::At(-1, TimeZone::Utc).RoundTrip(), "1969-12-31T23:59:59.9990000Z");
     EXPECT_EQ(DateTime::At(INT64_MAX, TimeZone::Local).year, 275760);
     EXPECT_EQ(DateTime::At(INT64_MIN, TimeZone::Local).year, -271821);

@@ -117,7 +117,6 @@ struct Field {
 struct Method {
     std::string_view name;
     void (*call)(void* object, const std::string& argument);
-    bool takesText;
 };
 
 struct TypeInfo {
@@ -334,10 +333,10 @@ struct MemberOf<Member> {
                 {MemberName(name), &TypeOf<T>, static_cast<uint32_t>(std::bit_cast<std::ptrdiff_t>(Member))});
     }
     static Method MethodOf(std::string_view name, void (C::*)()) {
-        return {name, [](void* object, const std::string&) { (static_cast<C*>(object)->*Member)(); }, false};
+        return {name, [](void* object, const std::string&) { (static_cast<C*>(object)->*Member)(); }};
     }
     static Method MethodOf(std::string_view name, void (C::*)(const std::string&)) {
-        return {name, [](void* object, const std::string& text) { (static_cast<C*>(object)->*Member)(text); }, true};
+        return {name, [](void* object, const std::string& text) { (static_cast<C*>(object)->*Member)(text); }};
     }
 };
 

@@ -301,7 +301,7 @@ TEST_F(SceneryTest, NeedsDrawingOnlyWhenThePictureWouldBeAnother) {
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"place", [&] { quad.node.SetPosition({1, 0.1f, 5}); }},
         {"own value", [&] { quad.properties.Set("_BaseColor", Blue); }},
-        {"no own value", [&] { quad.properties.Clear(); }},
+        {"no own value", [&] { quad.properties.Remove("_BaseColor"); }},
         {"shared value", [&] { unlit->Set("_BaseColor", Blue); }},
         {"vertex", [&] { quad.mesh->WriteVertices(0, quad.mesh->Vertices().first(1)); }},
         {"part", [&] { quad.mesh->SetRange(0, 3); }},
