@@ -30,8 +30,6 @@ void Theme::AddTokens(const std::string& tokens) {
             colors[name] = color.WithAlpha(static_cast<uint8_t>(token.attribute("alpha").as_float(1) * 255 + 0.5f));
         } else if (kind == "space") {
             lengths[name] = value;
-        } else if (kind == "radius" || kind == "size") {
-            lengths[kind + "-" + name] = value;
         } else if (kind == "time") {
             times[name] = value / 1000;
         }

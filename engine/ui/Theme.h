@@ -31,7 +31,7 @@ public:
 
     // A token or a hex value, each with an alpha if wanted: "veil", "ink 0.5", "#FFC93F80".
     std::optional<Color> FindColor(std::string_view name) const;
-    // Any length, radius or size: "gap", "radius-card", "size-button". Plain numbers pass through.
+    // A distance: "gap". Plain numbers pass through.
     std::optional<float> FindLength(std::string_view name) const;
     // Seconds; 0 for unknown names.
     float Seconds(std::string_view name) const;
