@@ -2,11 +2,10 @@
 
 #include "DadaZARA.Tools/Editor/RopeBoardPicking.h"
 #include "DadaZARA.Tools/Shell/RopeDemoHud.h"
+#include "DadaZARA.Tools/Shell/ShellNames.h"
 #include "DadaZARA.View/RopeCameraRig.h"
 #include "DadaZARA.View/RopeDragVisuals.h"
-#include "DadaZARA.View/RopeHudLayout.h"
 #include "DadaZARA.View/RopeRenderAssets.h"
-#include "DadaZARA.View/RopeTubeRenderer.h"
 #include "DadaZARA/Gestures/RopeInputGate.h"
 #include "core/Changes.h"
 #include "core/Now.h"
@@ -196,11 +195,7 @@ void RopeBoardEditController::TapRope(Vec2 point) {
 }
 
 std::string RopeBoardEditController::SelectedRopeLabel() const {
-    if (!world || !world->HasRope(selected.index)) return "";
-    const RopeTubeRenderer* tube = session->looks.Tube(selected.index);
-    return Format("{0}（{1}）",
-                  RopeHudLayout::HumanRopeName(world->Ropes[selected.index].Name, selected.id, selected.index),
-                  RopeBoardPicking::ColorName(tube ? tube->Tint() : glm::vec4(1)));
+    return ShellNames::RopeHumanLabel(*session, selected.index);
 }
 
 void RopeBoardEditController::ClearSelectedRope() {

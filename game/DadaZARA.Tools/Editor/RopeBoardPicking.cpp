@@ -48,13 +48,4 @@ std::vector<int> RopesAt(const RopeWorld& world, Vec2 point, float unit) {
     return ropes;
 }
 
-std::string_view ColorName(glm::vec4 tint) {
-    const float red = tint.x, green = tint.y, blue = tint.z;
-    if (std::min({red, green, blue}) > 0.72f) return "白色";
-    if (red > green && green > blue) return "橙色";
-    if (red < green && green > blue) return "绿色";
-    if (red < blue && green < blue) return "蓝色";
-    return red > 0.6f && green < 0.6f && blue > 0.6f ? "紫色" : "彩色";
-}
-
 }  // namespace DadaZARA::RopeBoardPicking

@@ -9,6 +9,4 @@ bool IsFree(const RopeWorld& world, const BoardSocket& socket);  // locked ones 
 const BoardSocket* PickSocket(const RopeWorld& world, Vec2 point, float unit);
 std::vector<int> RopesAt(const RopeWorld& world, Vec2 point, float unit);  // the nearest first
 
-std::string_view ColorName(glm::vec4 tint);
-
 }  // namespace DadaZARA::RopeBoardPicking

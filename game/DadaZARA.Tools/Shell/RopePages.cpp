@@ -121,7 +121,7 @@ void LookPage::DrawChoiceOfRope() {
     if (flow.Draw)
         flow.Draw->Fill({flow.ContentX(), flow.Y + flow.Px(9), flow.Px(24), flow.Px(24)}, Color::From(tube.Tint()));
     flow.Space(30);
-    page.Body("当前选中：" + page.names.RopeHumanLabel(index));
+    page.Body("当前选中：" + ShellNames::RopeHumanLabel(*page.session, index));
     if (const int pressed = flow.ButtonRow(page.styles.button, {{"◀ 上一根"}, {"下一根 ▶"}}); pressed >= 0) {
         if (page.hud.BoardEdit()) page.hud.BoardEdit()->ClearSelectedRope();
         const int count = static_cast<int>(page.session->CurrentWorld()->Ropes.size());
@@ -244,7 +244,7 @@ void DrawShellBoard(ShellPage& page) {
     if (SelectedRopeId(page).empty())
         page.Context("尚未选择绳。删除确认默认取消，成功后仍可撤销。");
     else if (const auto selected = SelectedRope(page))
-        page.Body("当前选择：" + page.names.RopeHumanLabel(*selected));
+        page.Body("当前选择：" + ShellNames::RopeHumanLabel(session, *selected));
     page.Heading(12, "编辑期间自动收绳会暂时停下；退出后回到你原来的开关。");
 }
 

@@ -105,12 +105,12 @@ std::string ShellNames::DifficultyText(const RopeLayoutV2* layout) {
 
 // ---- Ropes
 
-std::string ShellNames::RopeHumanLabel(int index) const {
-    const RopeWorld* world = session ? session->CurrentWorld() : nullptr;
+std::string ShellNames::RopeHumanLabel(const RopeRuntimeSession& session, int index) {
+    const RopeWorld* world = session.CurrentWorld();
     if (!world || !world->HasRope(index)) return "—";
     const std::string name =
-        RopeHudLayout::HumanRopeName(world->Ropes[index].Name, session->looks.GetRopeId(index), index);
-    const RopeTubeRenderer* tube = session->looks.Tube(index);
+        RopeHudLayout::HumanRopeName(world->Ropes[index].Name, session.looks.GetRopeId(index), index);
+    const RopeTubeRenderer* tube = session.looks.Tube(index);
     return tube ? Format("{0}（{1}）", name, HumanColor(tube->Tint())) : name;
 }
 

@@ -19,11 +19,11 @@ public:
     std::string DraftLayoutDisplayName() const;
     std::string DraftSuffix() const;
     std::string LevelNameText() const;
-    std::string RopeHumanLabel(int index) const;
 
     static std::string CatalogBoardEntryName(const RopeBoardCatalogEntry& entry);
     static std::string_view ModeText(RopeRuntimeMode mode);
     static std::string DifficultyText(const RopeLayoutV2* layout);
+    static std::string RopeHumanLabel(const RopeRuntimeSession& session, int index);
     static std::string_view HumanColor(glm::vec4 color);
 
 private:
