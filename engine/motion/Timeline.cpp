@@ -37,10 +37,6 @@ void Timeline::OnBuilt() {
     }
 }
 
-void Timeline::OnFirstFrame() {
-    if (playOnStart && !playing) Play();
-}
-
 float Timeline::Duration() const {
     if (seconds > 0) return seconds;
     float last = 0;

@@ -12,7 +12,7 @@ namespace engine {
 
 // Plays a cut-scene: everything that happens to the nodes below it, at its time.
 //
-//     <Timeline seconds="12" playOnStart="true">
+//     <Timeline seconds="12">
 //       <shows> <show node="page1" from="0" to="4.5"/> </shows>
 //       <moves> <move node="page1/hero" x="0 -300, 0.5 0 outCubic" alpha="0 0, 0.3 1"/> </moves>
 //       <cues> <cue at="1.2" node="door" run="Play"/> </cues>
@@ -42,7 +42,6 @@ public:
 
     float seconds = 0;  // 0: until the last thing that happens
     float speed = 1;
-    bool playOnStart = false;
     bool loops = false;
     std::vector<Show> shows;
     std::vector<Move> moves;
@@ -58,11 +57,10 @@ public:
     bool Playing() const { return playing; }
     Event<> stopped;  // at the end of the playing and after Stop
 
-    DESCRIBE(Timeline, Component, seconds, speed, playOnStart, loops, shows, moves, cues, Play, Stop)
+    DESCRIBE(Timeline, Component, seconds, speed, loops, shows, moves, cues, Play, Stop)
 
 protected:
     void OnBuilt() override;
-    void OnFirstFrame() override;
     void OnUpdate() override;
 
 private:
