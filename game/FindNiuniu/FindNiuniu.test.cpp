@@ -111,7 +111,7 @@ TEST_F(CowRounds, ShownCowsAreCountedAndTheLastLevelStays) {
     EXPECT_EQ(TheGame().Board()->FoundCowCount(), 0);
 }
 
-TEST_F(CowRounds, TakeNoEnergyButAskForSome) {
+TEST_F(CowRounds, AskForEnergy) {
     stage.server.Change(Rich, R"({"energy":{"value":0}})");
     GoToVenue(stage.LogInAs(Rich), Pasture);
     stage.Tap("StartPanel/start").See("StaminaWindow");

@@ -212,6 +212,7 @@ TEST(FirstLot, ItsHandFollowsTurnedCarsAndIsSilentWhileATapWouldTurnOne) {
     for (int shuffles = 0; shuffles < 10; ++shuffles) {
         board.ShuffleCars();
         stage.Run(0.1);
+        ASSERT_TRUE(MiniGameGuide::IsShowing()) << shuffles;
         const int shown = std::stoi(MiniGameGuide::CurrentAnchorId().substr(7)) - DrawBoard::CAR_MARK_START;
         EXPECT_EQ(std::ranges::count(board.CachedExitableCarIndices(), shown), 1) << shuffles;
     }

@@ -123,7 +123,6 @@ void CustomerSlot::ShowImmediate() {
     character.SetAnchoredPosition({character.Layout().position.x, 0});
     ScaleTo(character, 1.05f, 1.5f).SetEase(Ease::InOutSine).SetLoops(-1, Tween::Loop::BackAndForth).SetCalm();
     bubbleRoot->SetActive(true);
-    PopFrom(*bubbleRoot, 0.4f, 0.25f);
     clickButton->SetInteractable(true);
     isShowing = true, isExiting = false;
     BeginWaiting();
@@ -166,11 +165,6 @@ bool CustomerSlot::IsQuickServe() const {
     return isShowing && !isExiting && Now(Clock::Scaled) - readyTime <= quickServeThreshold;
 }
 
-void CustomerSlot::Receive() {
-    Bounce(*bubbleRoot, 0.18f, 0.3f, 3);
-    PlaySound("served");
-}
-
 Task CustomerSlot::PlayHappyExitAnimation() {
     isExiting = true;
     patienceTask.Stop();
@@ -206,7 +200,6 @@ bool CustomerSlot::ShowKaomoji(const std::vector<std::string>& pool, std::string
     kaomojiImage->node.SetActive(true);
     targetIcon->node.SetActive(false);
     quantityText->node.SetActive(false);
-    Bounce(kaomojiImage->node, 0.25f, 0.4f, 3);
     return true;
 }
 

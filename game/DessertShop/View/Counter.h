@@ -61,7 +61,6 @@ public:
     void ShowImmediate();
     Task Appear();  // the same, as soon as he can be seen
     Task PlayEntranceAnimation();
-    void Receive();  // a dessert has landed
     Task PlayExitAnimation();
     Task PlayHappyExitAnimation();
     void Clear();

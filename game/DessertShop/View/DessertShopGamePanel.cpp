@@ -263,7 +263,7 @@ Task DessertShopGamePanel::Deliver(CustomerServedEvent served) {
         });
     }
     co_await flight;
-    slot.Receive();
+    PlaySound("served");
 }
 
 // Nobody stands at the counter twice, and the rarer people come only once they are friends.

@@ -15,7 +15,7 @@ public:
     Event<int, int> Pressed, Entered, Released;  // the cell, and the finger
 
     void SetRegionColor(Color color) { background->SetColor(color); }
-    void Refresh(CellMark mark);  // another marker pops up
+    void Refresh(CellMark mark);
     void HideMarks();
     void SetTip(bool on) { tipRoot->SetActive(on); }
     bool IsShowingError() const { return errorRoot->Active(); }

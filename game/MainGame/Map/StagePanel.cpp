@@ -45,7 +45,7 @@ void StageLevelElement::OnBuilt() {
 void StageLevelElement::SetState(State state, int subLevel) {
     body->SetActive(state != State::Attract);
     attractButton->node.SetActive(state == State::Attract);
-    promoteButton->node.SetActive(state == State::Promote);
+    promoteButton->node.Parent()->SetActive(state == State::Promote);  // with the switch beside it
     autoMark->SetActive(state == State::AutoPromote);
     for (int seat = 0; const char* name : PersonNodeNames)
         if (Node* guest = body->FindDeep(name)) guest->SetActive(seat++ < subLevel || state == State::Completed);

@@ -1,8 +1,5 @@
 #pragma once
 #include <array>
-#include <optional>
-#include <string>
-#include <vector>
 
 #include "MiniGames/MiniGames.h"
 #include "core/maths/Random.h"

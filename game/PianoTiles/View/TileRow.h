@@ -1,4 +1,8 @@
 #pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
 #include "PianoTiles/Rules/RowGenerator.h"
 #include "motion/Tween.h"
 #include "ui/widgets/Image.h"

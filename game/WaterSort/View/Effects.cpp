@@ -13,7 +13,6 @@ namespace {
 Color Lightened(Color color, float share) {
     return Color::From(glm::mix(color.ToVector(), glm::vec4(1), std::clamp(share, 0.0f, 1.0f))).WithAlpha(255);
 }
-
 }  // namespace
 
 // ---- The stream
