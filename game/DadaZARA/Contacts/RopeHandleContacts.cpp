@@ -15,6 +15,14 @@ Pose AttachmentPose(const RopeHandle& handle, Vec3 pin, const Vec3* segment) {
     return {pin, pin - Up * handle.AttachmentDepth, segment[0], segment[1]};
 }
 
+// A rope hangs from its lifted end along the post, so that much more of it is a neighbour. If the post shunned it, the
+// end would never stand still, and the reel would take each twitch for a pull and take in no slack.
+bool IsNeighbor(const RopeHandle& handle, const XpbdRope& own, int edge) {
+    const float fromEnd = handle.IsStart ? own.prefix[edge] : own.RestLength - own.prefix[edge + 1];
+    return own.NearbySegments(handle.IsStart ? 0 : own.SegCount() - 1, edge) ||
+           fromEnd < handle.AttachmentDepth + 2.2f * own.Radius;
+}
+
 Vec3 Sideways(Vec3 gap, Vec3 segment) {
     if (const float length = Length(Horizontal(gap)); length > 1e-6f) return Horizontal(gap) / length;
     const Vec3 across = glm::cross(Up, segment);
@@ -85,7 +93,7 @@ void RopeHandleContacts::AddDrivenHandleCandidate(const RopeHandle& handle, Rope
     Bounds3 around = Bounds3::Of(body.P[edge], body.P[edge + 1]);
     if (isPost) around = around.With(Bounds3::Of(body.PPrev[edge], body.PPrev[edge + 1]));
     if (!box.Grown(radius + Reach).Overlaps(around)) return;
-    if (&body == &own && (!isPost || own.NearbySegments(handle.IsStart ? 0 : own.SegCount() - 1, edge))) return;
+    if (&body == &own && (!isPost || IsNeighbor(handle, own, edge))) return;
 
     DrivenHandleContact contact{&handle, segment.RopeOrder, edge, own.PPrev[EndOf(handle)], PinOf(handle), radius};
     if (isPost) {

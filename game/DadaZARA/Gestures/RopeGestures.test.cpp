@@ -163,6 +163,20 @@ TEST_F(RopeGesture, ADropThatIsALittleShortIsGrantedTheRopeOnlyRightAboveItsSock
     EXPECT_TRUE(table.Handle(0).SnapAssistActive);
 }
 
+// It hangs along the post by which the handle stands in its socket.
+TEST(RopeGestures, SlackIsTakenInBelowALiftedEnd) {
+    engine::Stage stage;
+    TestWorld table(stage);
+    table.dt = 1.0f / 30;
+    table.Lay({-1, 0}, {1, 0});
+    table->Ropes[0].AdaptiveRestDistribution = true;
+    table->Handles.SetHandleAttachmentDepth(table.Handle(0), 0.075f);
+    table.Press(0);
+    table.Carry({-1, 2});
+    table.Run(1);
+    EXPECT_LT(table->Ropes[0].RestLength, table->reels.GetMoveLengthLimit(0) - 0.4f);
+}
+
 TEST_F(RopeGesture, AFingerNearTheHorizonPullsTheEndNoFartherThanItsRopeReaches) {
     table->screen.Cam =
         RopeCamera(glm::mat4({1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 2, -12, 1}), 40, {{0, 0}, {1080, 1920}});
