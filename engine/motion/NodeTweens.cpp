@@ -87,19 +87,6 @@ Tween TurnTo(Node& node, float angle, float seconds) {
     return Tween::To(node, std::mem_fn(&Node::Rotation), std::mem_fn(&Node::SetRotation),
                      glm::angleAxis(glm::radians(angle), glm::vec3(0, 0, 1)), seconds);
 }
-Tween TurnBy(Node& node, float degrees, float seconds) {
-    struct Change final : TweenMotion {
-        Change(Node& node, float degrees) : node(node), degrees(degrees) {}
-        void Begin() override { rest = node.Rotation(); }
-        void Show(float share) override {
-            node.SetRotation(rest * glm::angleAxis(glm::radians(degrees * share), glm::vec3(0, 0, 1)));
-        }
-        Node& node;
-        glm::quat rest{1, 0, 0, 0};
-        float degrees;
-    };
-    return Tween::Make(node, std::make_unique<Change>(node, degrees), seconds);
-}
 
 Tween SlideTo(Node& node, glm::vec2 position, float seconds) {
     return Tween::To(node, GetPlace, SetPlace, position, seconds);

@@ -16,8 +16,6 @@ inline Tween ScaleTo(Node& node, float scale, float seconds) {
 }
 // To an angle about z, in degrees counter-clockwise, the short way round.
 Tween TurnTo(Node& node, float angle, float seconds);
-// On by so many degrees, whole turns included.
-Tween TurnBy(Node& node, float degrees, float seconds);
 
 // Of a rectangle, from its place between the anchors.
 Tween SlideTo(Node& node, glm::vec2 position, float seconds);

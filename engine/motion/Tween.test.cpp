@@ -124,13 +124,13 @@ TEST_F(Motion, SequencesKeepTheirOrder) {
         .Call(&node, Hear("there"))
         .Interval(1)
         .Append(Sequence().Append(Move(20, 0.5f)).Append(Move(0, 0.5f)))
-        .Insert(-4, TurnBy(node, 360, 1).SetEase(Ease::Linear))
+        .Insert(-4, TurnTo(node, 90, 1).SetEase(Ease::Linear))
         .CallAt(0.25f, &node, Hear("early"));
     Listen(sequence, "all");
     stage.Frame(0.5);
     EXPECT_FLOAT_EQ(X(), 5);
     EXPECT_FLOAT_EQ(node.Scale().x, 3);
-    EXPECT_FLOAT_EQ(std::abs(node.Rotation().z), 1);  // half round, which the short way would never show
+    EXPECT_NEAR(node.Rotation().z, std::sin(glm::radians(22.5)), 1e-4);
     stage.Frame(1.25);
     EXPECT_FLOAT_EQ(X(), 10);
     stage.Frame(1);  // over the end of one member and into the next

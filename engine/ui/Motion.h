@@ -9,15 +9,11 @@
 // The usual movements of interface elements, beside those of nodes in motion/NodeTweens.h.
 namespace engine {
 
-// Springs from this scale to its own size.
+// Springs from this scale to its own size, in place of whatever the node was doing.
 inline Tween PopFrom(Node& node, float scale, float seconds) {
+    Tweens::Current().Kill(node);
     node.SetScale(scale);
     return ScaleTo(node, 1, seconds).SetEase(Ease::OutBack);
-}
-// The same, in place of whatever the node was doing.
-inline Tween PopAnewFrom(Node& node, float scale, float seconds) {
-    Tweens::Current().Kill(node);
-    return PopFrom(node, scale, seconds);
 }
 
 inline Tween FadeTo(CanvasGroup& group, float alpha, float seconds) {

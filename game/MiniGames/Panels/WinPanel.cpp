@@ -48,11 +48,11 @@ void WinPanel::Show(const std::vector<RewardItem>& rewards) {
     if (best == rewards.end() || best->icon.empty()) best = rewards.begin();
     previewItem->node.SetActive(true);
     previewItem->Show(*best);
-    PopAnewFrom(previewItem->node, 0, 0.5f);
+    PopFrom(previewItem->node, 0, 0.5f);
     float delay = 0;
     for (const RewardItem& reward : rewards) {
         Node& cell = rewardItemPrefab->Instantiate(*rewardContent);
-        PopAnewFrom(cell, 0, 0.5f).SetDelay(delay += 0.05f);
+        PopFrom(cell, 0, 0.5f).SetDelay(delay += 0.05f);
         cell.Get<RewardItemElement>()->Show(reward);
     }
 }

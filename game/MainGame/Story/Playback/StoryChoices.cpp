@@ -21,7 +21,7 @@ Task StoryChoices::Show(std::vector<StoryChoice> choices) {
         button->SetActive(place < choices.size());
         if (!button->Active()) continue;
         button->InSubtree<Label>()->SetText(ResolveStoryText(choices[place].Text));
-        PopAnewFrom(*button, FirstScale, RiseSeconds).SetDelay(Stagger * static_cast<float>(place++));
+        PopFrom(*button, FirstScale, RiseSeconds).SetDelay(Stagger * static_cast<float>(place++));
     }
     node.SetActive(true);
     auto& group = *node.Get<CanvasGroup>();
