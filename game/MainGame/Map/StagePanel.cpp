@@ -162,11 +162,13 @@ void StagePanel::DestroyElements() {
         if (element) Destroy(element->node);
 }
 
+// An empty hall already lies as it will with its first table.
 void StagePanel::ScrollToLastElement() {
     const Node& hall = *scrollView->Content();
     const float view = scrollView->node.Size().y, spare = hall.Size().y - view;
-    if (elements.empty() || spare <= 0) return;
-    const float height = BoxIn(hall, elements.back()->node).Centre().y - hall.Area().min.y;
+    const Node* last = elements.empty() ? node.FindDeep("Pos1") : &elements.back()->node;
+    if (!last || spare <= 0) return;
+    const float height = BoxIn(hall, *last).Centre().y - hall.Area().min.y;
     scrollView->SetVertical(glm::clamp((height - view / 2) / spare, 0.0f, 1.0f));
 }
 
