@@ -181,8 +181,12 @@ TEST(Stage, TheWayOnShowsThatItIsUnderWay) {
     stage.LogInAs(Returning).Open("StagePanel").Run(0.5);
     stage.Tap("宣传").See("LevelNextPanel/nextLevelButton", 1);
     stage.server.Delay("/game/stage/advance", 3s);
+    stage.server.Delay("/game/stage/progress", 3s, 9);
     stage.Tap("LevelNextPanel/nextLevelButton").Gone("LevelNextPanel").Run(1);
     EXPECT_TRUE(stage["onward/waiting"].Visible());
+    stage.Gone("onward", 3).Run(1);
+    EXPECT_FALSE(stage.Has("onward")) << "while the next hall is on its way";
+    stage.See("progress/1");
 }
 
 // He would be asked to go where he is, and pay for a table there.

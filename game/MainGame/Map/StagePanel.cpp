@@ -275,6 +275,7 @@ Task StagePanel::EnterNewLevel(Result result) {
     currentLevel = result.currentLevel;
     currentUpgradeCost = result.nextUnlockPrice;
     levelNextShown = false;
+    onwardButton->node.SetActive(false);
     ApplyLevelVisual();
     co_await LoadProgress(CountOf(result));
     step = Step::Resting;
