@@ -73,7 +73,7 @@ TEST(Map, ATaskThatOpensAVenueLeavesTheRibbonToThePlayer) {
             stage.server.Delay("/game/scene/list", 4s);
             SceneDataService::Current().RefreshFromServer();
         }
-        stage.Tap("mainTask/领取").Tap("收下");
+        stage.Tap("mainTask/领取").Tap("获得奖励");
         stage.See("ZonePanel/indicator", Refetches::LongestSeconds + 5);
         EXPECT_EQ(stage.log.Count(Severity::Info, "执行场景解锁引导 sceneId=3"), 1u);
         TapHouse(stage, "便利店");
@@ -184,9 +184,8 @@ TEST(Stage, TheWayOnShowsThatItIsUnderWay) {
     stage.server.Delay("/game/stage/progress", 3s, 9);
     stage.Tap("LevelNextPanel/nextLevelButton").Gone("LevelNextPanel").Run(1);
     EXPECT_TRUE(stage["onward/waiting"].Visible());
-    stage.Gone("onward", 3).Run(1);
-    EXPECT_FALSE(stage.Has("onward")) << "while the next hall is on its way";
-    stage.See("progress/1");
+    stage.Gone("onward", 3);
+    EXPECT_EQ(stage["txt_level"].Text(), "1") << "of the next hall, whose progress is still on its way";
 }
 
 // He would be asked to go where he is, and pay for a table there.

@@ -23,10 +23,6 @@ namespace {
 const std::optional<StageProgressModel>& Progress() {
     return StageDataCache::Current().Progress();
 }
-
-int CountOf(const auto& progress) {
-    return progress.unlockedTables + progress.recruitedPeople;
-}
 }  // namespace
 
 // ---- A table
@@ -86,30 +82,27 @@ void StagePanel::OnEnter() {
 void StagePanel::OnExit() {
     step = Step::Resting;
     levelNextShown = false;
-    pendingAdvanceResult.reset();
+    drawn.reset();
     DestroyElements();
 }
 
 void StagePanel::OnResume() {
     levelNextShown = false;
-    if (pendingAdvanceResult) Start(EnterNewLevel(*std::exchange(pendingAdvanceResult, {})));
+    if (step == Step::LevelDone) EnterNewLevel();
 }
 
 void StagePanel::OnStageCacheUpdated() {
     if (node.ActiveInTree() && step == Step::Resting) ApplyProgress();
 }
 
-void StagePanel::ApplyProgress(std::optional<int> count) {
-    cachedTables = 0;
+void StagePanel::ApplyProgress() {
     face->Show(StageDataService::Current(), !Progress());
     progress->SetActive(Progress().has_value());
     if (!Progress()) return Render(0, 0);
-    if (!count) {
-        currentUpgradeCost = Progress()->tableUnlockCost;
-        if (Changes(currentLevel, Progress()->currentLevel)) ApplyLevelVisual();
-    }
-    cachedTables = ResolveTables(*Progress());
-    Render(count.value_or(CountOf(*Progress())), StageLayout::LevelsPerElement * cachedTables);
+    currentUpgradeCost = Progress()->tableUnlockCost;
+    if (Changes(currentLevel, Progress()->currentLevel)) ApplyLevelVisual();
+    Render(Progress()->unlockedTables + Progress()->recruitedPeople,
+           StageLayout::LevelsPerElement * ResolveTables(*Progress()));
 }
 
 int StagePanel::ResolveTables(const StageProgressModel& progress) const {
@@ -129,12 +122,14 @@ void StagePanel::Render(int current, int most) {
     levelText->SetText(std::to_string(lastCurrent));
     for (int segment = 0; Node * image : layout->Children())
         image->Get<Image>()->SetSprite(segment++ < shown.segments ? doneSprite : undoneSprite);
+    onwardButton->node.SetActive(Progress() && Progress()->canAdvanceLevel);
 
+    // A finger may be on a table while the same comes once more.
+    if (!Changes(drawn, std::tuple(shown, currentUpgradeCost, levelTemplate.get()))) return;
     DestroyElements();
     for (int table = 0; table < shown.fullTables; ++table) AddElement(table, Completed, 0);
     if (shown.steps) AddElement(shown.fullTables, *shown.steps == 0 ? Attract : Promote, *shown.steps - 1);
     ScrollToLastElement();
-    onwardButton->node.SetActive(Progress() && Progress()->canAdvanceLevel && !pendingAdvanceResult);
 }
 
 void StagePanel::AddElement(int position, StageLevelElement::State state, int guests) {
@@ -230,20 +225,16 @@ TaskOf<std::optional<StagePanel::Result>> StagePanel::Advance(std::string_view s
 Task StagePanel::AdvanceAndRefresh() {
     const std::optional<Result> result = co_await Advance("[StagePanel] 推进请求无响应。");
     if (!result) co_return;
-    const int most = StageLayout::LevelsPerElement * cachedTables;
     if (result->action == StageAdvanceAction::AdvanceLevel) {
         step = Step::LevelDone;
-        pendingAdvanceResult = result;
-        Render(most, most);
+        Render(lastMost, lastMost);
         co_return co_await OpenLevelNext();
     }
-    currentUpgradeCost = result->nextUnlockPrice;
-    Render(CountOf(*result), most);
     step = Step::Resting;
+    ApplyProgress();
 
     PlayUISound("reward");
-    if (most > 0 && CountOf(*result) >= most && result->nextUnlockType != StageAdvanceAction::MaxLevel)
-        co_await OpenLevelNext();
+    if (lastCurrent >= lastMost && result->nextUnlockType != StageAdvanceAction::MaxLevel) co_await OpenLevelNext();
 }
 
 // The player may go on by himself before the pop-up is there, and would be asked to pay for a table of the next hall.
@@ -256,32 +247,26 @@ Task StagePanel::OpenLevelNext() {
 
 void StagePanel::OnNextLevelRequested() {
     if (!node.ActiveInTree()) return;
-    Start(pendingAdvanceResult ? EnterNewLevel(*std::exchange(pendingAdvanceResult, {})) : GoToNextLevel());
+    if (step == Step::LevelDone)
+        EnterNewLevel();
+    else
+        Start(GoToNextLevel());
 }
 
 Task StagePanel::GoToNextLevel() {
     if (step != Step::Resting) co_return Log::Info("[StagePanel] GoToNextLevel: 推进中，忽略。");
-    const std::optional<Result> result = co_await Advance("[StagePanel] GoToNextLevel 推进请求无响应。");
-    if (!result) co_return;
-    if (result->action == StageAdvanceAction::AdvanceLevel)
-        co_await EnterNewLevel(*result);
-    else
-        co_await LoadProgress();
-    step = Step::Resting;
+    if (co_await Advance("[StagePanel] GoToNextLevel 推进请求无响应。")) EnterNewLevel();
 }
 
-Task StagePanel::EnterNewLevel(Result result) {
-    step = Step::Entering;
-    currentLevel = result.currentLevel;
-    currentUpgradeCost = result.nextUnlockPrice;
+// The cache is there already, but for what the result did not tell.
+void StagePanel::EnterNewLevel() {
+    step = Step::Resting;
     levelNextShown = false;
-    onwardButton->node.SetActive(false);
-    ApplyLevelVisual();
-    co_await LoadProgress(CountOf(result));
-    step = Step::Resting;
+    ApplyProgress();
+    Start(LoadProgress());
 }
 
-Task StagePanel::LoadProgress(std::optional<int> count) {
+Task StagePanel::LoadProgress() {
     const Answer<bool> answer = StageDataService::Current().RefreshProgress();
     co_await Until([&] { return answer.IsReady(); }, AnswerSeconds, Clock::Real);
     if (!answer.IsReady()) Log::Warning("[StagePanel] 关卡进度请求无响应。");
@@ -291,7 +276,7 @@ Task StagePanel::LoadProgress(std::optional<int> count) {
     } else if (!answer.IsReady() || !answer.Value()) {
         Log::Warning("[StagePanel] 关卡进度刷新失败，沿用缓存渲染。");
     }
-    ApplyProgress(count);
+    OnStageCacheUpdated();
 }
 
 REGISTER(StageLevelElement, StagePanel)

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <tuple>
 #include <vector>
 
 #include "GameServerApi/Career/StageModels.h"
@@ -63,7 +64,7 @@ private:
     using Result = AdvanceStageResultModel;
     static constexpr double AnswerSeconds = 10;
 
-    void ApplyProgress(std::optional<int> count = {});
+    void ApplyProgress();
     int ResolveTables(const StageProgressModel& progress) const;
     void Render(int current, int most);
     void AddElement(int position, StageLevelElement::State state, int guests);
@@ -80,8 +81,8 @@ private:
     TaskOf<std::optional<Result>> Advance(std::string_view silenceLine);
     Task AdvanceAndRefresh();
     Task GoToNextLevel();
-    Task EnterNewLevel(Result result);
-    Task LoadProgress(std::optional<int> count = {});
+    void EnterNewLevel();
+    Task LoadProgress();
 
     TemplateRef elementPrefab;  // until the level's own has come
     std::string doneSprite, undoneSprite;
@@ -95,11 +96,11 @@ private:
     StageVisualAssetLoader visuals;
     AssetPtr<Template> levelTemplate;
     std::vector<Ref<StageLevelElement>> elements;
-    std::optional<Result> pendingAdvanceResult;  // has completed a level, and waits for the player
+    std::optional<std::tuple<StageLayout, double, const Template*>> drawn;  // as these, at this price
     double currentUpgradeCost = 0;
-    int currentLevel = 0, cachedTables = 0, lastCurrent = 0, lastMost = 0;
-    // In all but the first the cache may be ahead of what the hall shows.
-    enum class Step { Resting, Advancing, LevelDone, Entering };
+    int currentLevel = 0, lastCurrent = 0, lastMost = 0;
+    // In all but the first the cache may be ahead of what the hall shows: LevelDone waits for the player.
+    enum class Step { Resting, Advancing, LevelDone };
     Step step = Step::Resting;
     bool levelNextShown = false;
     ShownData shownRank;
