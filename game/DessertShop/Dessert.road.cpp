@@ -38,7 +38,7 @@ ROAD("dessert") {
     player.Picture("delighted");
 
     // The task is done, and the next one lies outside.
-    player.Tap("mainTask/action").Tap("收下").Gone("ItemObtainedWindow").See(GetText("guidance_hint_back_to_main"));
+    player.Tap("mainTask/action").Tap("获得奖励").Gone("ItemObtainedWindow").See(GetText("guidance_hint_back_to_main"));
     player.Picture("way-back");
 
     // A second dessert.

@@ -468,10 +468,10 @@ TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {
         player.tasks.back().status = localserver::Task::Done;
     });
     Enter(stage.LogInAs(Rich));
-    stage.Tap("mainTask/领取").See("收下");
+    stage.Tap("mainTask/领取").See("获得奖励");
     stage.Run(2);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel/hint"));
-    stage.Tap("收下").See("先回到地图");
+    stage.Tap("获得奖励").See("先回到地图");
     const Node& finger = stage["fingertip"].node;
     const glm::vec2 tip = ScreenBox(finger).Centre(), palm = ScreenBox(*finger.Children()[0]).Centre();
     const Box hand = Box::Around(palm, glm::vec2(1.6f * glm::distance(tip, palm)));

@@ -12,11 +12,11 @@ constexpr const char *Ticket = "02401", *Shard = "01201";
 
 // A rare prize has a reveal of its own before the list.
 void TakeReward(Player& player, const std::string& picture) {
-    player.See("收下");
+    player.Await("a reward", [&] { return player.Has("GetRareItemWindow") || player.Has("ItemObtainedWindow"); });
     player.Run(1);
     player.Picture(picture);
     if (player.Has("GetRareItemWindow")) player.Tap("GetRareItemWindow/收下").Gone("GetRareItemWindow");
-    player.Tap("ItemObtainedWindow/收下").Gone("ItemObtainedWindow");
+    player.Tap("获得奖励").Gone("ItemObtainedWindow");
 }
 
 void CheckHeld(Player& player, const std::string& itemCode) {

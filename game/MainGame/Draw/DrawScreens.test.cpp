@@ -45,7 +45,7 @@ TEST(DrawPanel, GivesItsButtonsBackAfterARefusalAndAfterBeingClosedInMidSpin) {
     stage.Run(10);
     EXPECT_EQ(stage.Owned(Ticket), 998);
     EXPECT_EQ(stage["tickets"].Text(), "998");
-    stage.Tap("ItemObtainedWindow/收下").Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
+    stage.Tap("获得奖励").Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
 }
 
 TEST(DrawPanel, AWinIsHeardBeforeItIsHandedOver) {
@@ -80,7 +80,7 @@ TEST(DrawPanel, ShowsWhatTheLastTicketHasWonAfterAnOutage) {
     stage.See("ItemObtainedWindow", 20);
     const auto lit = [&] { return stage["Items"].As<PrizeRing>().LitItemCode(); };
     EXPECT_EQ(lit(), "") << "the light would point at another prize";
-    stage.Tap("ItemObtainedWindow/收下").Await("the light walks again", [&] { return !lit().empty(); });
+    stage.Tap("获得奖励").Await("the light walks again", [&] { return !lit().empty(); });
 }
 
 TEST(DrawPanel, LightsNoPrizeUntilItIsKnownWhichOneIsWon) {

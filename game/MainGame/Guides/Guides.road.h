@@ -26,7 +26,7 @@ struct Prompt {
 // Each with the button that answers it.
 inline const std::pair<std::string, std::string> WindowsThatAsk[] = {
     {"GetRareItemWindow", "收下"},
-    {"ItemObtainedWindow", "收下"},
+    {"ItemObtainedWindow", "获得奖励"},
     {"GetClientWindow", "btn_close"},
     {"TeamGetGWTipPanel", "收下"},
     {"SelectionsWindow", "关闭"},

@@ -43,7 +43,7 @@ ROAD("town") {
 
     const auto coins = player.Owned("03302");
     player.Tap("mainTask/action").See("ItemObtainedWindow");
-    player.Picture("reward").Tap("收下").Gone("ItemObtainedWindow");
+    player.Picture("reward").Tap("获得奖励").Gone("ItemObtainedWindow");
     player.CheckEqual(player.Owned("03302"), coins + 500, "coins after the claim");
     player.Check(player["txt_title"].Text().starts_with("6."), "the next task shows");
     player.See("reminder");

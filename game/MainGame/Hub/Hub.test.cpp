@@ -183,7 +183,7 @@ TEST(MainTaskWidget, ClaimsOnceAndShowsTheRewardOnAnotherTabToo) {
     const auto coins = stage.Owned("03302");
     const Button& button = stage.Tap("mainTask/action")["mainTask/action"].As<Button>();
     EXPECT_EQ(button.sprite, button.disabledSprite);
-    stage.Tap("mainTask/action").SeeToast("操作进行中").Tap("friendsTab").Tap("收下");
+    stage.Tap("mainTask/action").SeeToast("操作进行中").Tap("friendsTab").Tap("获得奖励");
     EXPECT_EQ(stage.server.Requests("/game/task/claim"), 2);
     EXPECT_EQ(stage.Owned("03302"), coins + 500);
     EXPECT_TRUE(stage.Tap("townTab").See("txt_title").Text().starts_with("6."));
@@ -226,7 +226,7 @@ TEST(MainTaskWidget, AClaimInDoubtIsStillUnderWay) {
     EXPECT_GT(stage.server.Requests("/game/task/claim"), asked) << "the tap has the server asked again";
 
     stage.server.ForgetTroubles();
-    stage.Tap("收下").Gone("ItemObtainedWindow");
+    stage.Tap("获得奖励").Gone("ItemObtainedWindow");
     EXPECT_NE(button.sprite, button.disabledSprite);
 }
 

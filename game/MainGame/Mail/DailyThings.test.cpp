@@ -29,7 +29,7 @@ TEST(Claims, ShowTheirRewardOnceAlsoWhenTheAnswerIsLostAndTheWindowClosed) {
         stage.server.Delay(claim.path, 60s);
         stage.Tap(claim.opener).Tap(claim.button).TapNow(claim.button).Tap(claim.window + "/close").Gone(claim.window);
         stage.See(fmt::format("ItemObtainedWindow/×{}", claim.gain), 60);
-        stage.Tap("收下").Gone("ItemObtainedWindow");
+        stage.Tap("获得奖励").Gone("ItemObtainedWindow");
         EXPECT_EQ(stage.Owned(claim.item), before + claim.gain);
         EXPECT_EQ(stage.server.Requests(claim.path), 1);
     }

@@ -14,7 +14,7 @@ void Post(Player& player, const localserver::Letter& letter) {
 void TakeReward(Player& player, const std::string& picture) {
     player.See("ItemObtainedWindow");
     player.Run(1);
-    player.Picture(picture).Tap("收下").Gone("ItemObtainedWindow");
+    player.Picture(picture).Tap("获得奖励").Gone("ItemObtainedWindow");
 }
 
 void CheckPurse(Player& player) {

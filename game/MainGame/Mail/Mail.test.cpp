@@ -173,7 +173,7 @@ TEST(Mail, AGiftCanBeTakenWhileItsLetterIsStillBeingMarked) {
     stage.LogInAs(Returning).Open("MailWindow").server.Delay("/game/mail/read", 12s);
     stage.Tap("礼物").Run(2);
     ASSERT_TRUE(stage.Has("btn_receive"));
-    stage.Tap("btn_receive").See("收下");
+    stage.Tap("btn_receive").See("获得奖励");
 }
 
 }  // namespace

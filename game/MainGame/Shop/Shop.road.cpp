@@ -21,7 +21,7 @@ ROAD("shop") {
     player.Tap("Content/02104").Tap("btn_add").Tap("btn_add").Picture("three").DragBy("Slider", {400, 0});
     player.CheckEqual(player["txt_quantity"].Text(), "5", "the daily limit");
     player.Tap("btn_buy").TapNow("btn_buy").SeeToast("购买成功").Gone("ShopBuyWindow");
-    if (player.RunUntil([&] { return player.Has("收下"); }, 1)) player.Tap("收下");
+    if (player.RunUntil([&] { return player.Has("获得奖励"); }, 1)) player.Tap("获得奖励");
     player.See("02104/soldOut");
     player.Picture("sold-out").CheckEqual(player.Owned("02104"), gifts + 5, "gifts in the bag");
     player.CheckEqual(player.Owned("03302"), 900, "coins on the server");

@@ -19,7 +19,7 @@ TEST(Signin, ASignedDayIsMarkedAndCountedBeforeTheServerIsAskedAgain) {
     stage.LogInAs(Returning).Open("SignInPanel");
     const std::string before = stage["monthlySign"].Text();
     stage.server.Delay("/game/signin/status", 10s);
-    stage.Tap("btn_ok").Tap("收下").Gone("ItemObtainedWindow").Open("SignInPanel").See("已签到");
+    stage.Tap("btn_ok").Tap("获得奖励").Gone("ItemObtainedWindow").Open("SignInPanel").See("已签到");
     EXPECT_EQ(stage["monthlySign"].Text(), std::to_string(std::stoi(before) + 1));
 }
 
@@ -29,7 +29,7 @@ TEST(Signin, TheWindowIsOverWithItsRewardHoweverLateTheAnswerIs) {
     for (const char* path : {"/game/signin/signin", "/game/signin/status"}) stage.server.Cut(path, 99);
     stage.Tap("btn_ok").SeeToast("操作进行中");
     stage.server.ForgetTroubles();
-    stage.Tap("收下").Gone("ItemObtainedWindow");
+    stage.Tap("获得奖励").Gone("ItemObtainedWindow");
     EXPECT_FALSE(Panels::IsPresent(PanelType::SignInPanel));
 }
 

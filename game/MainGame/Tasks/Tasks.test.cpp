@@ -146,7 +146,7 @@ TEST(MainTaskWidget, ShowsTheRewardOfAClaimWhoseAnswerWasLost) {
     int claimed = 0;
     SignalBus::Subscribe<TaskClaimedSignal>({&stage.App(), [&](auto&) { ++claimed; }});
     stage.LogInAs(Returning).server.Cut("/game/task/claim");
-    stage.Tap("mainTask/领取").Tap("ItemObtainedWindow/收下").Gone("ItemObtainedWindow");
+    stage.Tap("mainTask/领取").Tap("获得奖励").Gone("ItemObtainedWindow");
     EXPECT_EQ(claimed, 1);
 }
 
@@ -154,7 +154,7 @@ TEST(MainTaskWidget, ShowsTheLastRewardOnceThoughTheNextListIsLate) {
     GameStage stage;
     stage.server.Edit(Rich, HaveDoneTheLastTask);
     stage.LogInAs(Rich).server.Refuse("/game/task/list", "", {.status = 503, .times = 100'000});
-    stage.Tap("mainTask/领取").Tap("GetRareItemWindow/收下").Tap("ItemObtainedWindow/收下").Gone("ItemObtainedWindow");
+    stage.Tap("mainTask/领取").Tap("GetRareItemWindow/收下").Tap("获得奖励").Gone("ItemObtainedWindow");
     stage.server.Refuse("*", "", {.status = 503, .times = 100'000});
     stage.Tap("mainTask/领取").SeeToast("奖励已领取", 20);
     stage.server.ForgetTroubles();

@@ -491,7 +491,7 @@ TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBox) {
     stage.Run(6);
     EXPECT_TRUE(Panels::IsPresent("MailWindow"));
     EXPECT_FALSE(IsChainRunning());
-    stage.Tap("给你的第一份礼物").Tap("领取").Tap("收下");
+    stage.Tap("给你的第一份礼物").Tap("领取").Tap("获得奖励");
     EXPECT_THAT(stage.Attend(), testing::IsSupersetOf({"甜品店活动赠送蜡烛后", "first_task/体力"}));
 }
 
@@ -593,8 +593,8 @@ TEST(GuideChains, AnOutageTakesTheMaskAwayAndTheTruthBringsTheRest) {
     stage.Run(20);
     EXPECT_FALSE(IsChainRunning());
     stage.server.ForgetTroubles();
-    stage.See("ItemObtainedWindow/收下", 90);
-    stage.Tap("ItemObtainedWindow/收下").Await("the rest", IsChainRunning);
+    stage.See("获得奖励", 90);
+    stage.Tap("获得奖励").Await("the rest", IsChainRunning);
     stage.Attend();
     EXPECT_TRUE(GuideChainController::IsChainCompleted("引导点击生命值"));
     EXPECT_EQ(stage.Owned("01101") + stage.Owned("03304"), 0);
