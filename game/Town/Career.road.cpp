@@ -53,7 +53,7 @@ public:
                 Do(task);
                 GoToTown();
             }
-            player.Tap("mainTask/领取").See("收下");
+            SeeReward(player.Tap("mainTask/领取"));
             Attend();
             if (player.Has("ZonePanel")) Show(task.taskCode + "-opens-a-venue");
             GoToTown();
@@ -292,7 +292,7 @@ private:
 
     void Draw() {
         Attend();
-        player.Tap("去抽奖").Tap("machine/btn_draw").See("收下");
+        SeeReward(player.Tap("去抽奖").Tap("machine/btn_draw"));
     }
 
     void EarnStar() {

@@ -2,6 +2,7 @@
 
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Draw/PrizeRing.h"
+#include "MainGame/Guides/Guides.road.h"
 #include "tour/Road.h"
 #include "ui/widgets/Image.h"
 
@@ -10,9 +11,8 @@ namespace {
 using Tour::Player;
 constexpr const char *Ticket = "02401", *Shard = "01201";
 
-// A rare prize has a reveal of its own before the list.
 void TakeReward(Player& player, const std::string& picture) {
-    player.Await("a reward", [&] { return player.Has("GetRareItemWindow") || player.Has("ItemObtainedWindow"); });
+    MainGame::GuideRoad::SeeReward(player);
     player.Run(1);
     player.Picture(picture);
     if (player.Has("GetRareItemWindow")) player.Tap("GetRareItemWindow/收下").Gone("GetRareItemWindow");

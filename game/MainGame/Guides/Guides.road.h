@@ -39,6 +39,11 @@ inline const std::pair<std::string, std::string> WindowsThatAsk[] = {
     {"SceneUnlockTipWindow", "解锁"},
 };
 
+// A rare one has a reveal of its own before the list.
+inline void SeeReward(Player& player) {
+    player.Await("a reward", [&] { return player.Has("GetRareItemWindow") || player.Has("ItemObtainedWindow"); });
+}
+
 inline bool IsChainRunning() {
     return OnboardingOrchestrator::Instance() && OnboardingOrchestrator::Instance()->IsRunning();
 }
