@@ -34,7 +34,6 @@ protected:
         gameManager->BlockHit.Add({this, &GamePanel::OnBlockHit});
         gameManager->GameCompleted.Add({this, &GamePanel::OnGameCompleted});
         gameManager->GameFailed.Add({this, &GamePanel::OnGameFailed});
-        Application::Current().suspended.Add({this, &GamePanel::OnSuspended});
     }
     void OnUpdate() override {
         if (!gameManager) return;
@@ -44,11 +43,6 @@ protected:
     }
 
 private:
-    // Nobody comes back from a call with his finger on the sword.
-    void OnSuspended() {
-        if (State() == PanelState::Running && (gameManager->IsUnderWay() || gameManager->IsLoading())) ShowPausePanel();
-    }
-
     void OnGameStateChanged(GameState state) {
         Log::Info("[GamePanel] 游戏状态变化: {}", EnumName(state));
         if (state == GameState::Idle) {

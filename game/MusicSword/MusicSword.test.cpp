@@ -173,10 +173,7 @@ TEST_P(GymTiming, EachBlockReachesTheSwordWithinAFrameOfItsBeat) {
     stage.Tap("PausePanel/resume");
 
     Cut(stage, 30);
-    CutUntil(stage, [] { return NextBlock()->due.hitTime - TheGame().BeatPlayer().MusicTime() > 0.75; });
     stage.Suspend(90s);
-    stage.See("PausePanel");
-    stage.Tap("PausePanel/resume");
     CutToTheEnd(stage);
     EXPECT_EQ(TheGame().MissCount(), 0);
     expectAllOnTheirBeats(track->beats.size());
