@@ -504,16 +504,12 @@ TEST_F(GymRound, ASongThatCannotBePlayedLeadsBackToTheStartAndCostsNothingMore) 
         *track = sound;
     }
 
-    // Neither a wider stage than the sword can cover nor the player's silence refuses the song.
-    Node& area = *stage.App().world.Scene().FindDeep("area");
-    area.SetSize({1400, area.Size().y});
+    // The player's silence refuses no song.
     AudioManager::Instance()->SetMusicMute(true);
     stage.Tap("StartPanel/start");
     EXPECT_EQ(Matches(stage).size(), 1u);
     AwaitMusic(stage);
     EXPECT_EQ(TheGame().node.Get<AudioSource>()->Volume(), 0);
-    Win(stage, [&] { CutToTheEnd(stage); });
-    EXPECT_EQ(TheGame().MissCount(), 0);
 }
 
 TEST_F(GymRound, TheSwordGoesOnFromWhereItIsWhoeverMovesIt) {

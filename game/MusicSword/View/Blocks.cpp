@@ -184,8 +184,7 @@ std::optional<MusicBlockSpawner::ScheduledBeat> MusicBlockSpawner::ScheduleBeat(
         Log::Error("[MusicBlockSpawner] 拍点[{}] 未配置方块类型 {}", index, beat.beatType);
         return {};
     }
-    // What lies beyond the sword's reach is moved in.
-    const float x = glm::clamp(glm::mix(worldLeftX, worldRightX, beat.xPosition), sword.TipX(1), sword.TipX(0));
+    const float x = glm::mix(worldLeftX, worldRightX, beat.xPosition);
     Obb2D box = kind->second.box;
     box.Center += glm::vec2(x, worldTopY);
     const auto contact = sword.TryGetBeatContact(box);

@@ -39,7 +39,6 @@ public:
     float InputSensitivity() const { return inputSensitivity; }  // arcs for a drag across the screen
     Node& Blade() const { return swordView->node; }
     Corners GetPoseCorners(float x) const;  // in the world
-    float TipX(float x) const;              // in the world
 
     struct Contact {
         float distance;  // that the block falls until then
@@ -51,6 +50,7 @@ public:
 private:
     void FollowFinger();
     void UpdateSwordTransform();
+    float TipX(float x) const;  // in the world
     // Where this point of the blade would be, in the space of the sword's parent.
     glm::vec2 PlaceAt(float x, glm::vec2 onBlade) const;
 
