@@ -65,7 +65,6 @@ ROAD("piano") {
     PlayClassic(player);
     player.Tap("PianoTilesGameOverPanel/modes");
     PlayEndless(player);
-    player.Tap("replay").Tap("pause");
-    GoHome(player, "PianoTilesHUDPanel");
-    player.Picture("home").CheckEqual(player.App().clocks.TimeScale(), 1.0, "time in the town after a pause");
+    player.Tap("PianoTilesGameOverPanel/modes");
+    GoHome(player, "PianoTilesModeSelectPanel");
 }

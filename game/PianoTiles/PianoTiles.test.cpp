@@ -175,7 +175,10 @@ TEST_F(PianoGame, APopUpWaitsForTheTown) {
     stage.server.Push(Rich, "MANAGEMENT_INCOME", R"({"balanceAfter":500,"coin":11,"isOffline":true})");
     stage.Run(2);
     EXPECT_FALSE(stage.Has("离线收益"));
-    stage.Tap("pause").Tap("PianoTilesHUDPanel/home").See("离线收益");
+    stage.Tap("pause");
+    MiniGames::ReturnHome();
+    stage.See("离线收益");
+    EXPECT_EQ(stage.App().clocks.TimeScale(), 1);
 }
 
 TEST(InGameScreen, OpensWithoutABandstandAroundIt) {

@@ -7,7 +7,7 @@ namespace PianoTiles {
 // What the three screens of the bandstand share. Only its scene names them.
 class PianoPanel : public BasePanel {
 public:
-    DESCRIBE(PianoPanel, BasePanel, manager, OnClickHome)
+    DESCRIBE(PianoPanel, BasePanel, manager)
 
 protected:
     // The in-game screen listens before the game raises its first event.
@@ -18,9 +18,6 @@ protected:
     }
 
     Ref<PianoTilesManager> manager;
-
-private:
-    void OnClickHome() { ReturnHome(); }
 };
 
 }  // namespace PianoTiles
