@@ -92,7 +92,7 @@ private:
 
 class GameOverPanel : public BasePanel {
 public:
-    DESCRIBE(GameOverPanel, BasePanel, scoreResultText, shotCountText, parText, restartButton, OnClickHome)
+    DESCRIBE(GameOverPanel, BasePanel, scoreResultText, shotCountText, parText, restartButton)
 
 protected:
     void OnStart() override { restartButton->clicked.Add({this, &GameOverPanel::Restart}); }
@@ -111,7 +111,6 @@ private:
         Panels::Close(PanelType::GameOverPanel);
         if (GolfManager* manager = GolfManager::Instance()) manager->RestartGame();
     }
-    void OnClickHome() { ReturnHome(); }
 
     Ref<Label> scoreResultText, shotCountText, parText;
     Ref<Button> restartButton;

@@ -51,7 +51,8 @@ ROAD("golf") {
     HoleOut(player);
     player.See("失败");
     player.Picture("over-par");
-    GoHome(player, "GameOverPanel");
+    player.Tap("GameOverPanel/restart").Gone("GameOverPanel");
+    GoHome(player, "GamePanel");
     player.Picture("map");
 
     GoToLinks(player, 12);
