@@ -130,7 +130,6 @@ bool DrawBoard::MoveCar(int index) {
         return true;
     }
     if (way == 0) {
-        car.Jolt();
         Sound("carMove");
         return false;
     }

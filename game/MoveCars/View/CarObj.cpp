@@ -53,7 +53,6 @@ void CarObj::OnBuilt() {
 void CarObj::Reset() {
     for (Node* part : {&node, body.Get(), &img_icon->node}) Tweens::Current().Kill(*part);
     body->SetScale(1);
-    body->SetAnchoredPosition({0, 0});
     img_icon->node.SetScale(1);
     img_car->node.SetActive(false);
     group->SetAlpha(1);
@@ -136,14 +135,6 @@ Tween CarObj::Vanish(float delay) {
     return Sequence()
         .Insert(delay, ScaleTo(*body, 0.3f, 0.2f).SetEase(Ease::InBack))
         .Insert(delay, FadeTo(*group, 0, 0.2f).SetEase(Ease::Linear))
-        .SetClock(Clock::Scaled);
-}
-
-void CarObj::Jolt() {
-    if (Tweens::Current().AnyOf(*body)) return;
-    Sequence()
-        .Append(SlideTo(*body, {0, 20}, 0.06f))
-        .Append(SlideTo(*body, {0, 0}, 0.3f).SetEase(Ease::OutElastic))
         .SetClock(Clock::Scaled);
 }
 

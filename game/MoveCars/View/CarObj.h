@@ -60,7 +60,6 @@ public:
     Tween Drive(glm::vec2 position, float seconds, Ease ease);  // and bounces, and takes taps again
     Tween Leave(glm::vec2 position, float seconds, Ease ease);
     Tween Vanish(float delay);
-    void Jolt();  // it cannot move
 
     DESCRIBE(CarObj, Component, img_car, img_icon, btn_car, group, body, shadow)
 
