@@ -787,12 +787,12 @@ TEST(SceneParts, AFilterBlendsAndTheGuardPutsBackWhatItChanged) {
 
 TEST(SceneParts, ABoardStaysInItsFrameWhateverBecomesOfTheScreen) {
     InterfaceStage stage;
-    const char* screen = R"(<BoardFrame board="board" tray="tray" border="10" largest="2" width="200" height="400">
+    const char* screen = R"(<BoardFrame board="board" tray="tray" border="10" enlarges="true" width="200" height="400">
         <Node name="tray" width="1" height="1"/><Node name="board" width="1" height="1"/></BoardFrame>)";
     Node& frame = stage.ShowText(screen);
     frame.Get<BoardFrame>()->SetBoardSize({300, 300});
     const std::tuple<glm::vec2, float, glm::vec2> cases[] = {
-        {{200, 400}, 0.6f, {200, 200}}, {{500, 140}, 0.4f, {140, 140}}, {{2000, 2000}, 2, {620, 620}}};
+        {{200, 400}, 0.6f, {200, 200}}, {{500, 140}, 0.4f, {140, 140}}, {{1820, 2000}, 6, {1820, 1820}}};
     for (const auto& [room, scale, tray] : cases) {
         frame.SetSize(room);
         stage.Frame();

@@ -15,14 +15,14 @@ public:
     }
     bool HasTray() const { return static_cast<bool>(tray); }
 
-    DESCRIBE(BoardFrame, Element, board, tray, border, largest)
+    DESCRIBE(BoardFrame, Element, board, tray, border, enlarges)
 
 protected:
     void OnResized() override { Fit(); }
 
     Ref<Node> board, tray;  // the tray lies under the board, and may be missing
     float border = 0;       // by which the tray is seen around the board
-    float largest = 1;      // the most by which a small board is enlarged
+    bool enlarges = false;  // a small board, too, fills the room
 
 private:
     void Fit();
