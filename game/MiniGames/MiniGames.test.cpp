@@ -345,15 +345,15 @@ TEST_F(Venue, TheNextLevelWaitsForASlowCutOrRepeatedSettlement) {
     EXPECT_EQ(Energy(), 8);
 }
 
-TEST_F(Venue, TheWinWindowShowsThatItsRewardsAreOnTheirWayAndHasRoomForMany) {
+TEST_F(Venue, TheWinWindowHasRoomForItsRewardsBeforeTheyComeAndForMany) {
     Start();
     stage.server.Delay(Settle, 4s);
     TheGame().Win();
     stage.See("WinPanel");
     stage.Run(1);
-    EXPECT_TRUE(stage.Has("WinPanel/coming"));
+    const glm::vec2 next = stage.Middle("WinPanel/next");
     stage.See("WinPanel/preview");
-    EXPECT_FALSE(stage.Has("WinPanel/coming"));
+    EXPECT_EQ(stage.Middle("WinPanel/next"), next) << "it moved under his finger";
 
     WinPanel::DeliverRewards(std::vector<RewardItem>(9, {"02101", 12, "items/latte"}));
     stage.Run(1);
