@@ -85,7 +85,7 @@ void StaminaWindow::Apply(const std::optional<EnergyView>& next) {
     view = next;
     RefreshButtons();
     if (!view) return;
-    energyFill->SetValue(view->UnlimitedActive ? 1 : view->Normalized(), 0.3f);
+    energyFill->SetValue(view->Normalized(), 0.3f);
     energyLimitObject->SetActive(!view->UnlimitedActive);
     energyUnlimitObject->SetActive(view->UnlimitedActive);
     energyValueText->SetText(std::to_string(view->Energy));
