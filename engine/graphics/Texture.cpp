@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstring>
+#include <glm/common.hpp>
 #include <stdexcept>
 #include <utility>
 

@@ -6,7 +6,6 @@
 
 #include "graphics/Bitmap.h"
 #include "graphics/PixelBuffer.h"
-#include "graphics/Rect.h"
 #include "graphics/gpu/ContextLife.h"
 
 namespace engine {

@@ -389,10 +389,6 @@ void WebSocket::SendText(std::string text) {
     });
 }
 
-std::size_t WebSocket::Unsent() const {
-    return mailbox->unsent;
-}
-
 WebSocketClient::WebSocketClient(std::string certificates, std::function<void()> arrived)
     : network(std::make_shared<WebSocket::NetworkThread>(std::move(certificates), std::move(arrived))) {}
 

@@ -45,7 +45,6 @@ public:
 
     bool IsOpen() const;  // ahead of the events: false as soon as the connection has ended
     void SendText(std::string text);
-    std::size_t Unsent() const;  // messages that the system has not taken yet
 
 private:
     friend class WebSocketClient;

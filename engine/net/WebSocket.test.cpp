@@ -120,7 +120,6 @@ TEST(WebSocket, CarriesWholeTextsBothWays) {
     EXPECT_EQ(end.closeCode, 1008);
     EXPECT_EQ(end.text, "token");
     EXPECT_FALSE(socket->IsOpen());
-    EXPECT_EQ(socket->Unsent(), 0u);
 }
 
 TEST(WebSocket, EndsOnceWhateverGoesWrong) {

@@ -45,10 +45,6 @@ public:
     // how many are still waiting. Workers may help: the caller waits for them.
     static constexpr int PerFrame = 32;
     int Draw(int most = PerFrame, WorkerPool* workers = nullptr);
-    void DrawAll() {
-        while (Draw() > 0) {
-        }
-    }
 
     // Once it has outgrown a few pages it forgets all glyphs, and says so. Every text must then be placed anew; the
     // next Draw fills in all that they ask for.

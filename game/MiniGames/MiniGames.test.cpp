@@ -61,7 +61,7 @@ constexpr const char* Scene = R"(<Node>
     <Use screen="MiniGames/ScreenWarning"/>
   </MiniGamePanelBase>
   <CollectionPanelBase name="CollectionPanel" active="false" anchor="fill">
-    <animationConfig style="as-window" enterEase="OutQuad"/>
+    <animationConfig style="as-steady-window"/>
     <Use screen="MiniGames/Collection"/>
     <entries><item title="金币" icon="icons/coin"/></entries>
   </CollectionPanelBase>

@@ -105,11 +105,6 @@ void Portrait::OnBuilt() {
         PictureFit::Stretch;
 }
 
-void Portrait::SetPicture(const std::string& name) {
-    picture = name;
-    if (face) face->SetSprite(name);
-}
-
 // ---- Item cell
 
 ItemCell::ItemCell() {

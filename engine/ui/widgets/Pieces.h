@@ -48,7 +48,6 @@ private:
 class Portrait : public Element {
 public:
     std::string picture;
-    void SetPicture(const std::string& name);
     Image* Face() const { return face.Get(); }
     DESCRIBE(Portrait, Element, picture)
 

@@ -77,11 +77,6 @@ void TextField::ShowState() {
     frame->SetColor(spriteColor);
 }
 
-void TextField::SetHint(const std::string& value) {
-    hint = value;
-    if (hintWords) hintWords->SetText(value);
-}
-
 void TextField::SetTextSilently(std::string_view value) {
     if (text == value) return;
     text = value;

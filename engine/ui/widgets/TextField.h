@@ -19,7 +19,6 @@ public:
     const std::string& Text() const { return text; }
     void SetText(std::string_view value);  // tells the listeners
     void SetTextSilently(std::string_view value);
-    void SetHint(const std::string& value);
     void Focus();
     bool Focused() const;
     Event<const std::string&> changed, submitted, ended;  // ended: the keyboard goes, submitted or not

@@ -266,10 +266,6 @@ std::string_view BandOfDifficulty(RopeGenerationDifficulty difficulty) {
     return difficulty == Easy ? "easy" : difficulty == Medium ? "medium" : "hard";
 }
 
-std::string_view BandSuffix(std::string_view band) {
-    return band == "easy" ? "e0" : band == "medium" ? "m3" : "h6";
-}
-
 int TemplateRopeCount(RopeGenerationDifficulty difficulty) {
     using enum RopeGenerationDifficulty;
     return difficulty == Easy ? 1 : difficulty == Medium ? 2 : 4;

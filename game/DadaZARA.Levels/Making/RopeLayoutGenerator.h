@@ -141,7 +141,6 @@ RopeLayoutStrandV2 NewStrand(std::string id, const BoardSocket& start, const Boa
 
 // ---- Names and figures
 std::string_view BandOfDifficulty(RopeGenerationDifficulty difficulty);
-std::string_view BandSuffix(std::string_view band);
 int TemplateRopeCount(RopeGenerationDifficulty difficulty);
 float PenetrationLimit(float radius);
 std::string ComputeLayoutId(const Config& config, const IBoard& board, int attempt, int ropeCount, int segments);
