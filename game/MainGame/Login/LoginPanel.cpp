@@ -37,9 +37,6 @@ void LoginPanel::OnStart() {
     progressTracker.OnDisplayedChanged.Add({this, [this](float value) { progress->SetValue(value); }});
     progressTracker.OnCompleted.Add({this, &LoginPanel::OnProgressCompleted});
     phoneInputField->changed.Add({this, [this](const std::string&) { UpdateButtonState(); }});
-    phoneInputField->submitted.Add({this, [this](const std::string&) {
-                                        if (loginButton->Interactable()) OnClickLogin();
-                                    }});
     // Before any login: what a login starts may fail at once.
     SignalBus::Subscribe(this, &LoginPanel::OnPreloadProgress);
     SignalBus::Subscribe(this, &LoginPanel::OnPreloadCompleted);

@@ -62,7 +62,8 @@ struct Login : testing::Test, Object {
 
 TEST_F(Login, LeadsANewcomerThroughConsentAndApprovalToTheGame) {
     EXPECT_FALSE(stage.See("login").Interactable()) << "there is no number yet";
-    stage.Type("phone", "+138 0000-0003").Tap("login");
+    stage.Type("phone", "+138 0000-0003").Ui().keyboard.Press(EditKey::Enter);
+    stage.Tap("login");
     ASSERT_EQ(stage.Toasts(), std::vector<std::string>{"请先阅读并同意《用户协议》和《隐私政策》"});
 
     stage.Tap("agree").Tap("login");
