@@ -179,6 +179,7 @@ TEST(CustomerService, OpensTheMailAppOverTheSettings) {
     GameStage stage;
     stage.LogInAs(Returning).Tap("settings").Tap("support").See("SelectionsWindow");
     EXPECT_NE(stage["SelectionsWindow/desc"].Text().find("help@example.com、accounts@example.com"), std::string::npos);
+    EXPECT_FALSE(stage.Has("btn_option_1"));
     stage.Tap("确定").Gone("SelectionsWindow");
     EXPECT_EQ(stage.log.Count(Severity::Info, "mailto:help@example.com,accounts@example.com"), 1u);
     ServiceContainer::Find<ILocalizationModule>()->SetLanguage("en-US");

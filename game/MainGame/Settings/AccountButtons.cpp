@@ -87,8 +87,7 @@ private:
         SelectionsWindow::Open({.Title = GetText("联系我们"),
                                 .Description = Fill(GetText("点击确定将跳转到系统邮箱，我们的邮箱地址是 {{addresses}}"),
                                                     {{"addresses", addresses}}),
-                                .Options = {{GetText("确定"), {this, &SettingPanelCustomerService::OpenMailApp}},
-                                            {GetText("取消"), {this, [] {}}}}});
+                                .Options = {{GetText("确定"), {this, &SettingPanelCustomerService::OpenMailApp}}}});
     }
 
     void OpenMailApp() {
