@@ -4,7 +4,6 @@
 
 #include "ReZazerove/Contracts/IModalGate.h"
 #include "ReZazerove/ServiceContainer.h"
-#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/LocalizationModule.h"
 #include "ReZazeroveUI/Toasts/ToastManager.h"
 #include "core/Application.h"
@@ -47,18 +46,12 @@ void DownlineLossToasts::EnqueueWeaknessToast(int32_t relationId) {
     pendingWeaknessToasts.pop_front();
 }
 
-// Nobody reads a toast while a window opens, so it has the player's attention until it leaves. The rest of the pause is
-// no reason for others to wait.
 Task DownlineLossToasts::DrainWeaknessToasts() {
-    constexpr double ToastSeconds = 2.5;
     while (!pendingWeaknessToasts.empty()) {
-        Attention::Turn turn =
-            co_await Attention::Current().Take({.who = "lost member", .rank = Attention::Rank::PopUp, .when = MayShow});
+        co_await Until(MayShow);
         ShowWeaknessToastNow(pendingWeaknessToasts.front());
         pendingWeaknessToasts.pop_front();
-        co_await Seconds(ToastSeconds, Clock::Real);
-        turn.reset();
-        co_await Seconds(WeaknessToastIntervalSeconds - ToastSeconds, Clock::Real);
+        if (!pendingWeaknessToasts.empty()) co_await Seconds(WeaknessToastIntervalSeconds, Clock::Real);
     }
 }
 

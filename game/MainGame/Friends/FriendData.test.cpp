@@ -3,6 +3,7 @@
 #include "MainGame/Friends/FriendDataService.h"
 #include "ReZazerove/Contracts/IModalGate.h"
 #include "ReZazerove/ServiceContainer.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "localserver/rules/Rules.h"
@@ -148,6 +149,7 @@ TEST_F(Roster, LostDownlinesAreToldOneByOneInTheTownWhileTheGateIsOpen) {
     stage.Run(1);
     EXPECT_EQ(told(), 0u);
 
+    const Attention::Turn window = Attention::Current().Seize("a window that is no reason to wait");
     stage.App().scenes.source = [](const std::string&) -> Scenes::Builder { return [](Node&) {}; };
     stage.App().scenes.Load("MainScene");
     stage.SeeToast(DownlineLossToasts::WeaknessLoseDownlineKey);

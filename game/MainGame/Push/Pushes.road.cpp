@@ -46,9 +46,9 @@ public:
         });
     }
 
-    // Whatever comes, until nothing has for a while: a toast about a lost member holds the windows back.
+    // Whatever comes, until nothing has for a while.
     void ClosePopups() {
-        while (player.RunUntil([this] { return player.Has("离线收益") || player.Has("TrainFinishTipWindow"); }, 4)) {
+        while (player.RunUntil([this] { return player.Has("离线收益") || player.Has("TrainFinishTipWindow"); }, 2)) {
             const bool isIncome = player.Has("离线收益");
             ++windows[isIncome ? "income" : WhoHasLearnt()];
             player.Tap(isIncome ? "SelectionsWindow/关闭" : "TrainFinishTipWindow/btn_close").Settle();

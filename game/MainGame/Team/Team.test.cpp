@@ -9,8 +9,6 @@
 #include "MainGame/Team/TeamPanel.h"
 #include "MainGame/Training/TrainingDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
-#include "ReZazeroveUI/Panels/UIManager.h"
-#include "ui/Canvas.h"
 
 namespace MainGame {
 namespace {
@@ -195,25 +193,6 @@ TEST_F(Team, WhoIsTakenFromTheTeamIsNoLongerOnHisWay) {
     stage.Gone("DispatchWindow");
     stage.SeeToast("虚弱超时，失去了一名下线");
     EXPECT_EQ(stage.Toasts().back(), "虚弱超时，失去了一名下线");
-}
-
-TEST_F(Team, WhoIsTakenFromTheTeamIsNotToldUnderAWindowOfCoins) {
-    const auto earn = [this] {
-        stage.server.Push(Rich, "MANAGEMENT_INCOME", R"({"balanceAfter":1,"coin":916,"isOffline":true})");
-    };
-    earn();
-    stage.See("离线收益");
-    const size_t toasts = stage.Toasts().size();
-    TakeTheLastMember();
-    stage.Run(3);
-    EXPECT_EQ(stage.Toasts().size(), toasts);
-    stage.Tap("SelectionsWindow/关闭").SeeToast("虚弱超时，失去了一名下线");
-    earn();
-    stage.Run(1.5);
-    EXPECT_FALSE(stage.Has("离线收益"));
-    stage.See("离线收益", 1.5);
-    const Node& toast = *UIManager::Instance()->TipLayer().Children().back();
-    EXPECT_FALSE(toast.Active() && toast.Get<CanvasGroup>()->Alpha() == 1);
 }
 
 TEST_F(Team, ARecallThatArrivesAfterTheMemberIsLostHasBroughtItsGoods) {
