@@ -84,14 +84,14 @@ TEST_F(Adverts, WatchingToTheEndEarnsTheReward) {
     EXPECT_EQ(answers, "reward reward ") << "and again";
 }
 
-TEST_F(Adverts, ThePageComesWithItsFilmAndCountsRightFromTheStart) {
+TEST_F(Adverts, ThePageComesBeforeItsFilmAndCanBeClosed) {
     files["long"] = Film(6);
-    player.Play("", [](bool) {});
-    const auto shows = [&] { return stage.Has("MiniGameAdPopupWindow") && stage["MiniGameAdPopupWindow"].Visible(); };
-    for (int frame = 0; frame < 60 && !shows(); ++frame) stage.Frame();
-    ASSERT_TRUE(shows());
-    EXPECT_EQ(Words(), "倒计时 6s");
-    EXPECT_FALSE(stage.Has("LoadIcon"));
+    player.Play("", [this](bool earned) { answers += earned ? "reward " : "nothing "; });
+    for (int frame = 0; frame < 60 && !stage.Has("MiniGameAdPopupWindow"); ++frame) stage.Frame();
+    EXPECT_TRUE(stage["LoadIcon"].Visible());
+    EXPECT_EQ(Words(), "倒计时 30s");
+    stage.Tap("btn_close");
+    EXPECT_EQ(answers, "nothing ");
 }
 
 TEST_F(Adverts, ClosingEarnsTheRewardOnlyAfterTheCountdown) {

@@ -18,7 +18,6 @@ namespace ReZazerove {
 namespace {
 constexpr const char* AdVideosAddress = "MiniGameAdVideosSO";
 constexpr double CountdownSeconds = 30;  // at most
-constexpr double Patience = 0.4;         // seconds until one sees that a film is on its way
 
 // What the log says of a load that brought nothing.
 std::string StatusOf(const Operation& load) {
@@ -59,13 +58,11 @@ void MiniGameAdPopupWindow::OnEnter() {
     param = GetParameter<MiniGameAdPopupParam>();
     stage = Stage::Counting;
     earned = false;
-    group->SetAlpha(0);
     if (hall) hall->SetActive(false);
     ShowSecondsLeft(static_cast<int>(CountdownSeconds));
     if (videoImage) videoImage->SetAlpha(0);  // its node may be the player's, which must stay active
     if (loadIcon) loadIcon->SetActive(true);
     Start(Play(param.videoId));
-    Start(ShowThatItLoads());
 }
 
 void MiniGameAdPopupWindow::OnExit() {
@@ -85,12 +82,6 @@ void MiniGameAdPopupWindow::OnDestroyed() {
 
 // ---- The film
 
-// Over the page where it was asked for, with the button that gives it up.
-Task MiniGameAdPopupWindow::ShowThatItLoads() {
-    co_await Seconds(Patience, Clock::Unscaled);
-    group->SetAlpha(1);
-}
-
 Task MiniGameAdPopupWindow::Play(std::string videoId) {
     const auto clip = co_await LoadClip(std::move(videoId));
     if (!clip) co_return Fail();
@@ -106,7 +97,6 @@ Task MiniGameAdPopupWindow::Play(std::string videoId) {
     }
     if (loadIcon) loadIcon->SetActive(false);
     if (hall) hall->SetActive(true);
-    group->SetAlpha(1);
     PauseBgm();
     videoPlayer->Play();
     Log::Info("[MiniGameAdPopupWindow] 广告视频开始播放 ({}x{})", videoPlayer->Size().x, videoPlayer->Size().y);

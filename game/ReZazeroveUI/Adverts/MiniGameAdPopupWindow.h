@@ -15,8 +15,8 @@ struct MiniGameAdPopupParam {
 };
 
 // Plays a film for a reward. The reward is earned when the film ends, or when the countdown does and the player closes
-// then. The window is seen with its film, as a rule. Whatever happens, the request is answered once. A paused game
-// changes nothing here; while the game is suspended, film and countdown both stand still.
+// then. Whatever happens, the request is answered once. A paused game changes nothing here; while the game is
+// suspended, film and countdown both stand still.
 class MiniGameAdPopupWindow : public BasePanel {
 public:
     // By way of the platform bridge, which counts and reports films.
@@ -38,7 +38,6 @@ private:
 
     Task Play(std::string videoId);
     TaskOf<std::shared_ptr<const VideoClip>> LoadClip(std::string videoId);  // none when there is no film
-    Task ShowThatItLoads();
     Task Countdown(double seconds);
     void OnClipEnded();
     void OnVideoError(const std::string& message);
