@@ -110,7 +110,7 @@ TEST(DrawPanel, FillsByItselfWhenItWasOpenedWithoutALine) {
     stage.See("tickets/999");
 }
 
-TEST(DrawPanel, ShowsTheTicketOfAnAdvertWhoseReportWasLost) {
+TEST(DrawPanel, GivesTheTicketOfAnAdvertWhoseReportWasLostWithoutAWindowToWhoHasLeft) {
     GameStage stage;
     stage.frameSeconds = 0.1;
     stage.LogInAs(Rich).Open("GateOfOpportunityDraw");
@@ -121,8 +121,9 @@ TEST(DrawPanel, ShowsTheTicketOfAnAdvertWhoseReportWasLost) {
     stage.Tap("GateOfOpportunityDraw/btn_close").Gone("GateOfOpportunityDraw");
     stage.Open("GateOfOpportunityDraw").See("task3/btn_go/waiting");
     stage.server.ForgetTroubles();
-    stage.See("ItemObtainedWindow", 20);
-    EXPECT_EQ(stage.Owned(Ticket), 1000);
+    stage.See("tickets/1000", 20);
+    stage.Run(1);
+    EXPECT_FALSE(stage.Has("ItemObtainedWindow"));
 }
 
 TEST(CardPanel, WelcomesTheFriendAlsoWhenTheAnswerIsLostAndThePlayerHasLeft) {

@@ -17,8 +17,6 @@ struct GateOfOpportunityStateChangedSignal {
 // it is pushed, so a fetch follows every command. Every change also goes out as GateOfOpportunityStateChangedSignal.
 class GateOfOpportunityDataService : public CachedDataService {
 public:
-    using AdReport = RequestResult<ActivityReportAdResultModel>;
-
     static GateOfOpportunityDataService& Current();
     GateOfOpportunityDataService();
 

@@ -35,30 +35,24 @@ bool PresentTickets(std::string itemCode, int32_t quantity) {
     return !itemCode.empty();
 }
 
-void PresentFreeTicket(const RequestResult<ActivityClaimFreeTicketResultModel>&) {
-    if (!PresentTickets("", 1))
-        Log::Warning("[GateOfOpportunityDrawPanel] 领券成功但缺少 ticketItemCode，无法展示获得道具窗。");
-}
-
-void PresentAdvertTicket(const GateOfOpportunityDataService::AdReport& report) {
+void PresentAdvertTicket(const RequestResult<ActivityReportAdResultModel>& report) {
     if (!report.data || !report.data->ticketGranted) return;
     if (!PresentTickets(report.data->ticketItemCode, report.data->rewardQuantity))
         Log::Warning("[GateOfOpportunityDrawPanel] 广告发券但缺少券道具码，无法展示获得道具窗。");
 }
 
-// Plays the advert and reports it, whatever becomes of the screen. It is over when the answer is there, or when the
-// player breaks it off.
-Answer<bool> WatchAndReport(const std::string& placement, const std::string& eventId) {
-    const Answer<bool> over;
+using AdReport = std::optional<Command<ActivityReportAdResultModel>>;
+
+// Plays the advert and reports it, whatever becomes of the screen. There is no report when the player breaks it off.
+Answer<AdReport> WatchAndReport(const std::string& placement, const std::string& eventId) {
+    const Answer<AdReport> over;
     const auto onWatched = [=] {
         Gate().MarkAdEventCompleted(eventId);
-        const auto report = Gate().ReportAd(eventId);
-        Tell(report, {}, PresentAdvertTicket);
-        report.Then(&Gate(), [=](const auto&) { over.Give(true); });
+        over.Give(Gate().ReportAd(eventId));
     };
     const auto onAborted = [=] {
         Gate().DiscardPendingAdEvent(eventId);
-        over.Give(false);
+        over.Give(std::nullopt);
     };
     PlatformBridge::Instance().ShowVideoAd(placement, {&Gate(), onWatched}, {&Gate(), onAborted});
     return over;
@@ -262,9 +256,11 @@ Task GateOfOpportunityDrawPanel::ClaimFreeTicket() {
         RareItemObtainPresenter::PreloadIfAnyNeedsShow({status->ticketItemCode});
     SetDrawBusy(true);
     const auto claim = Gate().ClaimFreeTicket();
-    Tell(claim, {}, PresentFreeTicket);
+    Tell(claim, {});
     co_await claim;
     SetDrawBusy(false);
+    if (co_await claim.truth && !PresentTickets("", 1))
+        Log::Warning("[GateOfOpportunityDrawPanel] 领券成功但缺少 ticketItemCode，无法展示获得道具窗。");
 }
 
 void GateOfOpportunityDrawPanel::OnTask2Clicked() {
@@ -275,7 +271,6 @@ void GateOfOpportunityDrawPanel::OnTask2Clicked() {
 
 void GateOfOpportunityDrawPanel::OnTask3Clicked() {
     if (busy) return;
-    if (Gate().HasPendingAdReport()) return Tell(Gate().ReportAd(*Gate().PendingAdEventId()), {}, PresentAdvertTicket);
     const ActivityStatusModel* status = Gate().TryGetStatus();
     if (!status || !status->adRewardEnabled || status->todayRemainingAds <= 0) return Refresh();
     if (status->adsToNextTicket <= 1) RareItemObtainPresenter::PreloadIfAnyNeedsShow({status->ticketItemCode});
@@ -284,8 +279,13 @@ void GateOfOpportunityDrawPanel::OnTask3Clicked() {
 
 Task GateOfOpportunityDrawPanel::WatchAdvert(std::string eventId) {
     SetDrawBusy(true);
-    co_await WatchAndReport(task3AdDesc, eventId);
+    const auto report = co_await WatchAndReport(task3AdDesc, eventId);
+    if (report) {
+        Tell(*report, {});
+        co_await *report;
+    }
     SetDrawBusy(false);
+    if (report) PresentAdvertTicket(co_await report->truth);
 }
 
 REGISTER(GateOfOpportunityDrawPanel)
