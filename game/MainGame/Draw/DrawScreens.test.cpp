@@ -97,7 +97,7 @@ TEST(DrawPanel, LightsNoPrizeUntilItIsKnownWhichOneIsWon) {
     const Senses senses(stage);
     stage.Await("the win is heard", [&] { return senses.Times(WinSound) == 1; });
     EXPECT_EQ(lit(), stage.Account()["draws"]["records"][0]["itemCode"].To<std::string>());
-    stage.See("收下");
+    stage.See("ItemObtainedWindow");
     EXPECT_EQ(stage.Owned(Ticket), 998);
 }
 
