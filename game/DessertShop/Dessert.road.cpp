@@ -16,21 +16,21 @@ void EnterFlourishingShop(Player& player) {
 
 ROAD("dessert") {
     // The first visit: the main task leads in, and the shop's own guide to the first sale.
-    player.LogInAs(Apprentice).Tap("mainTask/action").See(GetText("到自己的甜品店看看"));
+    player.LogInAs(Apprentice).Tap("mainTask/action").See(GetText("guidance_hint_enter_scene"));
     Enter(player);
     player.Picture("shutter").See("StoryDialogPanel");
     player.Run(1.5);
     player.Picture("story").ReadStory().See("GuideOverlayPanel/hole");
     player.Picture("guide").Tap("hole").See("客人会站在这里，想要什么都写在头顶上");
     player.Check(!*player.Account()["shop"]["unlocked"].To<bool>(), "the shop is locked until he knows his counter");
-    player.Picture("counter").Tap("hole").See("点一下，开始做甜点");
+    player.Picture("counter").Tap("hole").See("GuidanceTipPanel/hint");
     player.Run(0.5);
-    player.Picture("open").Tap(CookerName(0)).Gone("点一下，开始做甜点").Run(1.8);
-    player.Picture("cooking").Tap("customer2/serve").SeeToast("暂时没有可卖的甜品").See("点一下订单，把甜点端给客人");
+    player.Picture("open").Tap(CookerName(0)).Gone("GuidanceTipPanel/hint").Run(1.8);
+    player.Picture("cooking").Tap("customer2/serve").SeeToast("暂时没有可卖的甜品").See("GuidanceTipPanel/hint");
     CheckBooks(player);
     player.Run(2.5);
     player.Picture("first-customer").Tap("customer1/serve").Run(0.25);
-    player.Picture("serving").Gone("点一下订单，把甜点端给客人");
+    player.Picture("serving").Gone("GuidanceTipPanel/hint");
     Sell(player, 2);
     player.Run(5.5);
     Serve(player, AwaitCustomer(player));

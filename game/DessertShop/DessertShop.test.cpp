@@ -423,11 +423,11 @@ TEST(DessertShop, TheGuidePointsAtTheCookerThatReallyMakesTheDessert) {
     };
     Shop().floor.SpawnTestCustomer(0, FoodType::CrispyIcedWaffle, 2);
     GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/dessert")});
-    stage.See("点一下，开始做甜点");
-    stage.Tap("cooker2").Gone("点一下，开始做甜点", 1).See("点一下订单，把甜点端给客人");
+    stage.See("GuidanceTipPanel/hint");
+    stage.Tap("cooker2").Gone("GuidanceTipPanel/hint", 1).See("GuidanceTipPanel/hint");
     EXPECT_EQ(guide.CurrentPhase(), Phase::GuidingCustomer);
     stage.server.Delay(Api::EndpointSell, 2s);
-    stage.Tap("customer1/serve").Gone("点一下订单，把甜点端给客人", 1);
+    stage.Tap("customer1/serve").Gone("GuidanceTipPanel/hint", 1);
     EXPECT_EQ(guide.CurrentPhase(), Phase::GuidingCustomer) << "he has yet to get it";
     stage.Await("he has had enough", [] { return Shop().floor.ShouldLeave(0); });
     EXPECT_EQ(guide.CurrentPhase(), Phase::Idle);
@@ -456,7 +456,7 @@ TEST(DessertShop, TasksLeadToTheirButtons) {
     EXPECT_EQ(stage.log.Count(Severity::Info, "玩家点击目标 anchor 'dessert_"), 2u);
 
     GuidanceRunner::Current().Start({.task = ConfigRegistry::Get<GuidanceTaskSO>("TaskGuide/equipment")});
-    stage.See("先回到地图");  // the back arrow is no way in
+    stage.See("往这边走");
 }
 
 TEST(DessertShop, TheErrandToTheCafeWaitsForTheLastRewardAndPointsAtItsDoor) {

@@ -3,7 +3,6 @@
 #include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Core/Countdown.h"
 #include "ReZazerove/Tools/NumberFormat.h"
-#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "core/Changes.h"
 #include "core/formats/Format.h"
 #include "core/reflection/DataClass.h"
@@ -61,14 +60,7 @@ void FriendBaseItem::Setup(const FriendViewData& data) {
     ShowRarity();
     if (customerBadge) customerBadge->SetActive(ShowCustomerBadge && data.status == RelationStatus::Customer);
     ShowLocked(!data.isUnlocked);
-    if (ShouldBindGuideAnchor()) LetGuidesPointHere(ResolveAnchorId(data));
-}
-
-// Its words first, for whoever waits for the anchor reads them as it comes.
-void FriendBaseItem::LetGuidesPointHere(const std::string& anchorId) {
-    if (nameText && !anchorId.empty())
-        node.GetOrAdd<GuideAnchor>().hint = Fill(GetText("去看看{0}"), nameText->ShownText());
-    GuideItemAnchorUtility::EnsureAnchor(&node, anchorId);
+    if (ShouldBindGuideAnchor()) GuideItemAnchorUtility::EnsureAnchor(&node, ResolveAnchorId(data));
 }
 
 void FriendBaseItem::ShowRarity() {

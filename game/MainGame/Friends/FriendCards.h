@@ -56,7 +56,6 @@ protected:
     void OnBuilt() override;
     void ApplyDisplayName(const CharacterArt&) override {}  // the record says the name
     virtual bool ShouldBindGuideAnchor() const { return !SuppressGuideAnchor; }
-    void LetGuidesPointHere(const std::string& anchorId);
 
     Ref<ProgressBar> progressBar;
 

@@ -1,11 +1,9 @@
-#include <map>
-
+#include "MainGame/Guides/Pointing.h"
 #include "MainGame/Common/NodeSearch.h"
 #include "MainGame/Guides/Guides.road.h"
-#include "MainGame/Guides/Pointing.h"
-#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "localserver/rules/Rules.h"
 #include "ui/Interface.h"
+#include "ui/widgets/Control.h"
 
 // A contact sheet of all hands: on each page one after the other, with its advice and what the two hide. Lines with
 // "hands:" in the log are the table. Whoever changes how guides point looks at all of them, on several screens:
@@ -44,21 +42,19 @@ std::string HiddenBelow(const std::vector<Box>& covers, const std::vector<Fact>&
     return hidden;
 }
 
-// Each anchor with words of its own that a finger can reach here.
+// Each button that has an anchor and that a finger can reach here, with what the hand of a task says there.
 void PointAtAll(Player& player, const std::string& page) {
     static constexpr float PalmAway = 91;  // from the fingertip, in the hand's own units
-    static constexpr int Rows = 4;
+    static constexpr const char* Hints[] = {"guidance_hint_target", "guidance_hint_close_page",
+                                            "guidance_hint_open_page", "guidance_hint_enter_scene"};
     player.Settle().Run(0.5);
     GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
-    std::map<std::string, int> said;  // of the rows of a list the first few will do
     for (const std::string& id : GuideAnchorRegistry::EnumerateIds()) {
         IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(id);
-        const auto* own = anchor ? anchor->Target().Get<GuideAnchor>() : nullptr;
-        if (!own || own->hint.empty() || said[own->hint] == Rows || !ReZazerove::TouchPoint(anchor->Target())) continue;
-        tip.ShowTip(id, own->hint);
+        if (!anchor || !anchor->Target().Get<Control>() || !ReZazerove::TouchPoint(anchor->Target())) continue;
+        tip.ShowTip(id, Hints[static_cast<int>(anchor->SemanticType())]);
         player.Run(0.4);
         if (!tip.IsPointing()) continue;
-        ++said[own->hint];
         const Box hint = BoxIn(tip.node, *tip.node.FindDeep("hint"));
         const Node& finger = *tip.node.FindDeep("fingertip");
         const glm::vec2 point = BoxIn(tip.node, finger).Centre();

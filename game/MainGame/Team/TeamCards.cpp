@@ -1,5 +1,6 @@
 #include "MainGame/Team/TeamCards.h"
 
+#include "MainGame/Common/GuideItemAnchorUtility.h"
 #include "MainGame/Common/People/CharacterResourceRegistry.h"
 #include "MainGame/Friends/FriendRules.h"
 #include "MainGame/Team/DispatchDataService.h"
@@ -48,7 +49,7 @@ FriendViewData TeamViewData::ToRelation() const {
 
 void TeamElementItem::Setup(const TeamViewData& member) {
     Setup(member.ToRelation());
-    LetGuidesPointHere(TeamPanel::MemberAnchorId(member.relationId));
+    GuideItemAnchorUtility::EnsureAnchor(&node, TeamPanel::MemberAnchorId(member.relationId));
 }
 
 std::string_view TeamElementDetailItem::StatusLabelKeyOf(int32_t status) {

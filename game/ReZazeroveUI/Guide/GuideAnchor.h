@@ -14,7 +14,6 @@ public:
     std::string id;
     AnchorSemanticType semanticType = AnchorSemanticType::None;
     std::string openerTarget;
-    std::string hint;          // what to do with it, for a guide that has no better words
     bool autoRegister = true;  // false: only SetAnchorId makes it known
     bool isChoice = false;     // it lies around several controls, and any of them will do
     Ref<Node> face;            // the part of it that says what a tap does; none: all of it
@@ -33,7 +32,7 @@ public:
     bool TryInvokeTarget() override;  // of a choice, the one nearest to the finger
 
     void OnClickSeen(PointerEvent&) override;
-    DESCRIBE(GuideAnchor, Element, id, semanticType, openerTarget, hint, autoRegister, isChoice, face)
+    DESCRIBE(GuideAnchor, Element, id, semanticType, openerTarget, autoRegister, isChoice, face)
 
 protected:
     void OnEnabled() override;

@@ -100,13 +100,6 @@ void TraceWaiting(const GuidanceSolver::Place& place, const std::string& scene, 
         GuideAnchorRegistry::TryGet(node) != nullptr);
 }
 
-// The solver knows only that it is to be tapped; the thing may say what for.
-std::string HintOf(const GuidanceInstruction& instruction) {
-    IGuideAnchor* target = GuideAnchorRegistry::TryGet(instruction.targetAnchorId);
-    const auto* anchor = target ? target->Target().Get<GuideAnchor>() : nullptr;
-    return anchor && !anchor->hint.empty() ? anchor->hint : instruction.hintKey;
-}
-
 void EnsureVisible(const std::string& panelKey, const std::string& parameter) {
     if (panelKey.empty() || parameter.empty()) return;
     AbstractBasePanel* panel = Panels::Get(panelKey);
@@ -272,7 +265,7 @@ void GuidanceRunner::Point(const GuidanceInstruction& instruction) {
     }
     const std::shared_ptr<const GuidanceTaskSO> task = run->task;
     run->lastInstruction = instruction;
-    tip->ShowTip(instruction.targetAnchorId, HintOf(instruction), instruction.type);
+    tip->ShowTip(instruction.targetAnchorId, instruction.hintKey, instruction.type);
     if (instruction.type == TargetNode) EnsureVisible(task->ensureVisiblePanelKey, task->ensureVisibleParam);
     if (const IGuideAnchor* opener = GuideAnchorRegistry::TryGet(instruction.targetAnchorId);
         opener && instruction.type == SceneOpener)
