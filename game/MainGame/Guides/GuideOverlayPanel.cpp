@@ -229,7 +229,7 @@ void GuideOverlayPanel::Light() {
     First(isLit) ? maskBorders->SetHoleFromAnchor(*target, padding)
                  : void(maskBorders->RefreshHolePosition(*target, padding));
     Node& finger = maskBorders->Finger();
-    finger.SetActive(asks && !step->AdvanceOnBackgroundClick);
+    finger.SetActive(asks);
     if (aim.HasNewPlace()) {
         hintRoot->SetActive(false);  // or the hand would make way for the old words
         PointAt(finger, *target, hintRoot.Get());

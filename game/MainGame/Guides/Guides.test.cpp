@@ -130,7 +130,7 @@ TEST(GuideOverlay, LightsNothingThatCannotBeTappedYetButLeavesNobodyInTheDark) {
     EXPECT_FALSE(stage.Has("hole")) << "it has been tapped, and the next step is on its way";
     EnsureAnchor(stage.two, "b");
     EXPECT_TRUE(stage.HoleIsAround(stage.two));
-    EXPECT_FALSE(stage.Has("finger")) << "any tap goes on";
+    EXPECT_TRUE(stage.Has("finger"));
 }
 
 TEST(GuideOverlay, ADarkThatHasNearlyFadedComesBackWithoutAJump) {
