@@ -331,10 +331,10 @@ TEST(GuidanceTip, ItsAdviceHidesThePagesNameOnlyForTheButtonBesideIt) {
     EnsureAnchor(page.Find("menu"), "a");
     Panels::PreloadAsync(GuidanceTipPanel::RegistryKey);
     GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
-    tip.ShowTip("a", "打开看看");
+    tip.ShowTip("a", "guidance_hint_target");
     stage.Run(1);  // at first the hand itself is still on its way
     tip.HideTip();
-    tip.ShowTip("a", "打开看看");
+    tip.ShowTip("a", "guidance_hint_target");
     stage.Run(0.2);
     EXPECT_TRUE(ScreenBox(stage["hint"].node).Intersection(ScreenBox(*page.Find("title"))).Empty());
 }

@@ -42,17 +42,24 @@ std::string HiddenBelow(const std::vector<Box>& covers, const std::vector<Fact>&
     return hidden;
 }
 
-// Each button that has an anchor and that a finger can reach here, with what the hand of a task says there.
+// What the hand of a task says there.
+std::string HintAt(const IGuideAnchor& anchor) {
+    static constexpr const char* ByType[] = {"guidance_hint_target", "guidance_hint_close_page",
+                                             "guidance_hint_open_page", "guidance_hint_enter_scene"};
+    if (anchor.OpenerTarget() == "ZonePanel") return "guidance_hint_open_panel";
+    if (anchor.OpenerTarget() == "MainScene") return "guidance_hint_back_to_main";
+    return ByType[static_cast<int>(anchor.SemanticType())];
+}
+
+// Each button that has an anchor and that a finger can reach here.
 void PointAtAll(Player& player, const std::string& page) {
     static constexpr float PalmAway = 91;  // from the fingertip, in the hand's own units
-    static constexpr const char* Hints[] = {"guidance_hint_target", "guidance_hint_close_page",
-                                            "guidance_hint_open_page", "guidance_hint_enter_scene"};
     player.Settle().Run(0.5);
     GuidanceTipPanel& tip = *GuidanceTipPanel::Instance();
     for (const std::string& id : GuideAnchorRegistry::EnumerateIds()) {
         IGuideAnchor* anchor = GuideAnchorRegistry::TryGet(id);
         if (!anchor || !anchor->Target().Get<Control>() || !ReZazerove::TouchPoint(anchor->Target())) continue;
-        tip.ShowTip(id, Hints[static_cast<int>(anchor->SemanticType())]);
+        tip.ShowTip(id, HintAt(*anchor));
         player.Run(0.4);
         if (!tip.IsPointing()) continue;
         const Box hint = BoxIn(tip.node, *tip.node.FindDeep("hint"));

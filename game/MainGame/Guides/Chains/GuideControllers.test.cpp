@@ -491,7 +491,7 @@ TEST(GuideChains, WhoFetchesTheCandleByHimselfKeepsTheMailBox) {
     stage.Run(6);
     EXPECT_TRUE(Panels::IsPresent("MailWindow"));
     EXPECT_FALSE(IsChainRunning());
-    stage.Tap("给你的第一份礼物").Tap("领取").Tap("获得奖励");
+    stage.Tap("给你的第一份礼物").Tap("领取").Tap("收下");
     EXPECT_THAT(stage.Attend(), testing::IsSupersetOf({"甜品店活动赠送蜡烛后", "first_task/体力"}));
 }
 

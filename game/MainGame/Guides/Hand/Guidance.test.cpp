@@ -1,6 +1,8 @@
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "GameStage/GameStage.h"
 #include "MainGame/Common/NodeSearch.h"
+#include "MainGame/Friends/FriendCards.h"
+#include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Guides/Hand/GuideSteps.h"
 #include "MainGame/Guides/SingleClickGuide.h"
@@ -130,6 +132,22 @@ TEST_F(Guidance, ATaskOfItsOwnOpensItsPageOrSaysWhyNot) {
     EXPECT_TRUE(TaskGuidanceExecutor::Execute(toMap));
     EXPECT_FALSE(TaskGuidanceExecutor::Execute(toMap));
     stage.See("ZonePanel");
+}
+
+TEST(GuidanceHint, FindsWhomItPointsAtAgainInAListThatIsSortedAnew) {
+    GameStage stage;
+    stage.server.Edit(Rich, [](localserver::World&, localserver::Player& player) {
+        for (localserver::Relation& relation : player.relations)
+            if (relation.friendCode == "lcy") relation.status = 1, relation.zone = 2, relation.metric = 20;
+    });
+    stage.LogInAs(Rich).Tap("friendsTab").Tap("toggle_client");
+    const FriendViewData* her = FriendDataCache::Current().TryGetByFriendCode("lcy");
+    GuidanceRunner::Current().Start(
+        {std::make_shared<GuidanceTaskSO>(GuidanceTaskSO{.targetNode = FriendBaseItem::ResolveAnchorId(*her)})});
+    const auto isPointing = [] { return GuidanceTipPanel::Instance() && GuidanceTipPanel::Instance()->IsPointing(); };
+    stage.Await("the hand", isPointing);
+    stage.Tap("btn_switchSort").Tap("好感度排序").Run(0.5);
+    stage.Await("the hand is with her again", isPointing, 3);
 }
 
 // A hint goes as far as it must to hide nothing that is told, and no farther: lawn and jackets are free.

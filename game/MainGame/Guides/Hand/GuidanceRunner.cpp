@@ -8,7 +8,6 @@
 #include "MainGame/Map/SceneDataService.h"
 #include "ReZazerove/Guidance/GuideAnchorRegistry.h"
 #include "ReZazeroveUI/Attention/Attention.h"
-#include "ReZazeroveUI/Guide/GuideAnchor.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "ReZazeroveUI/Widgets/IScrollablePanel.h"
