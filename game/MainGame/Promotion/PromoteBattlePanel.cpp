@@ -98,23 +98,17 @@ void PromoteBattlePanel::OnEnter() {
     if (const auto track = battleBgmTrack.Get()) music.TakeOver(track);
     for (const Ref<Node>& part : {successRoot, failRoot, waiting}) SetActive(part, false);
     ShowCloseButton();
-    ShowTests();
+    ShowTest();
     scene->Show(battle);
 }
 
-void PromoteBattlePanel::ShowTests() {
-    const auto show = [](Control& plate, const std::string& name, double mine, double needed) {
-        plate.SetText(Format("{0} {1}/{2}", name, ToDisplayString(mine), ToDisplayString(needed)));
-    };
+void PromoteBattlePanel::ShowTest() {
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     const auto challenge = relation ? FriendDataService::ChallengeOf(*relation) : std::nullopt;
-    const bool lacksHeart = relation && relation->CurrentMetricValue() < relation->metricMax;
-    abilityTest->node.SetActive(challenge.has_value());
-    heartTest->node.SetActive(lacksHeart);
+    test->node.SetActive(challenge.has_value());
     if (challenge)
-        show(*abilityTest, ConvertFailure::GetStatName(relation->category), challenge->mine, challenge->theirs);
-    if (lacksHeart)
-        show(*heartTest, GetText(relation->CurrentMetricLabel()), relation->CurrentMetricValue(), relation->metricMax);
+        test->SetText(Format("{0} {1}/{2}", ConvertFailure::GetStatName(relation->category),
+                             ToDisplayString(challenge->mine), ToDisplayString(challenge->theirs)));
 }
 
 void PromoteBattlePanel::OnExit() {

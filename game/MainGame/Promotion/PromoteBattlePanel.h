@@ -31,9 +31,9 @@ public:
     bool debugSkipConvertRequest = false, debugForceResultSuccess = false;
     std::string debugForceFailReasons;
 
-    DESCRIBE(PromoteBattlePanel, BasePanel, tuning, battleBgmTrack, abilityTest, heartTest, successRoot,
-             successSkeletal, failRoot, failGapText, failReasonText, waiting, btnSuccess, btnFail, btnClose,
-             debugSkipConvertRequest, debugForceResultSuccess, debugForceFailReasons)
+    DESCRIBE(PromoteBattlePanel, BasePanel, tuning, battleBgmTrack, test, successRoot, successSkeletal, failRoot,
+             failGapText, failReasonText, waiting, btnSuccess, btnFail, btnClose, debugSkipConvertRequest,
+             debugForceResultSuccess, debugForceFailReasons)
 
 protected:
     void OnStart() override;
@@ -46,7 +46,7 @@ private:
     void ResolveReferences();
     void ResolveCloseButton();
     void ShowCloseButton();
-    void ShowTests();
+    void ShowTest();
 
     void OnBattleClicked();
     Task PlayReleaseRoutine();
@@ -61,7 +61,7 @@ private:
 
     BattleTuning tuning;
     ConfigLink<BgmTrackSO> battleBgmTrack;
-    Ref<Control> abilityTest, heartTest;  // what the verdict goes by: "意志 8/12"; the second only while it is short
+    Ref<Control> test;  // what the verdict goes by: "意志 8/12"
     Ref<Node> successRoot, failRoot, waiting;
     Ref<FigureView> successSkeletal;
     Ref<Label> failGapText, failReasonText;

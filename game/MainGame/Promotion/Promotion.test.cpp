@@ -284,8 +284,7 @@ TEST_F(Battle, TheFirstDefeatLeadsToTheLessonsByAStoryAndTheNextByAToast) {
     UserProfileRefresher::Refresh();
     stage.Run(1);
     Begin("lcy");
-    const std::string test = stage.See("abilityTest").Text();
-    EXPECT_FALSE(stage.Has("heartTest")) << "her heart is full";
+    const std::string test = stage.See("PromoteBattlePanel/test").Text();
     FightBattle(stage);
     stage.See("txt_failGap");
     stage.See("StoryDialogPanel");
@@ -309,11 +308,8 @@ TEST_F(Battle, NobodyIsSentToLessonsForAHeartThatIsNotWon) {
     FriendDataService::Current().RefreshFromServer();
     stage.Run(1);
     Begin("lcy");
-    const std::string missing = stage.See("heartTest").Text();
     const size_t toasts = stage.Toasts().size();
     FightBattle(stage);
-    stage.See("txt_failGap");
-    EXPECT_TRUE(Says(stage, "txt_failGap", missing)) << "it was to be known from the start";
     EXPECT_EQ(stage.See("txt_failReason").Text(), "好感度/信任度尚未达标");
     EXPECT_EQ(stage.Toasts().size(), toasts);
 }
