@@ -170,6 +170,20 @@ TEST_F(PianoGame, TheResultOutlastsFingersThatGoOnWhenTheTimeIsUp) {
     EXPECT_TRUE(TheGame().IsPlaying());
 }
 
+TEST_F(PianoGame, ADoubleTapOnTheWayToTheModesStartsNone) {
+    Begin("classic");
+    stage.frameSeconds = 0.1;
+    stage.See("PianoTilesGameOverPanel", 70);
+    stage.frameSeconds = 1 / 60.0;
+    stage.Settle();
+    const glm::vec2 place = stage.Middle("modes") - glm::vec2(0, stage["modes"].node.Size().y / 4);
+    stage.Tap(place).Run(0.3);
+    stage.Tap(place).Run(1);
+    EXPECT_FALSE(TheGame().IsPlaying());
+    stage.Tap("classic");
+    EXPECT_TRUE(TheGame().IsPlaying());
+}
+
 TEST_F(PianoGame, APopUpWaitsForTheTown) {
     Begin("classic");
     stage.server.Push(Rich, "MANAGEMENT_INCOME", R"({"balanceAfter":500,"coin":11,"isOffline":true})");
