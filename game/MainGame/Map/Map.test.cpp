@@ -6,6 +6,8 @@
 #include "MainGame/Map/StageDataService.h"
 #include "MainGame/Map/StagePanel.h"
 #include "localserver/rules/Rules.h"
+#include "ui/Canvas.h"
+#include "ui/widgets/Image.h"
 
 namespace MainGame {
 namespace {
@@ -140,6 +142,19 @@ TEST(Stage, NoProgressIsToldBeforeItIsKnown) {
     stage.LogInAs(Returning).Open("StagePanel").See("会场");
     EXPECT_FALSE(stage.Has("txt_level"));
     EXPECT_EQ(stage.See("txt_level", 4).Text(), "5");
+}
+
+TEST(Stage, IsOnlySeenInItsOwnRoom) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"stage":{"level":2,"tables":2,"people":10},"bag":{"03302":60}})");
+    stage.LogInAs(Returning).Open("StagePanel").See("onward");
+    const auto isSeen = [&] { return stage["StagePanel/Scroll View"].As<CanvasGroup>().Alpha() > 0; };
+    const auto room = [&] { return stage["StagePanel/bg"].As<Image>().Shown(); };
+    const auto before = room();
+    stage.Tap("onward").Await("the next hall", [&] { return stage["txt_level"].Text() == "1"; });
+    stage.Await("it is seen", isSeen);
+    EXPECT_NE(room(), before);
+    stage.Tap("back").Gone("StagePanel").Open("StagePanel").Tap("宣传").SeeToast("金币不足");
 }
 
 TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {

@@ -12,10 +12,12 @@
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Panels/Pictures.h"
 #include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Log.h"
 #include "core/formats/Format.h"
+#include "ui/Canvas.h"
 
 namespace MainGame {
 
@@ -81,6 +83,7 @@ void StagePanel::OnEnter() {
 // Its tasks end as it goes inactive; a late answer still reaches the cache.
 void StagePanel::OnExit() {
     step = Step::Resting;
+    currentLevel = 0;
     levelNextShown = false;
     drawn.reset();
     DestroyElements();
@@ -157,32 +160,51 @@ void StagePanel::DestroyElements() {
         if (element) Destroy(element->node);
 }
 
-// An empty hall already lies as it will with its first table.
 void StagePanel::ScrollToLastElement() {
     const Node& hall = *scrollView->Content();
     const float view = scrollView->node.Size().y, spare = hall.Size().y - view;
-    const Node* last = elements.empty() ? node.FindDeep("Pos1") : &elements.back()->node;
-    if (!last || spare <= 0) return;
-    const float height = BoxIn(hall, *last).Centre().y - hall.Area().min.y;
+    if (elements.empty() || spare <= 0) return;
+    const float height = BoxIn(hall, elements.back()->node).Centre().y - hall.Area().min.y;
     scrollView->SetVertical(glm::clamp((height - view / 2) / spare, 0.0f, 1.0f));
 }
 
-// The loader answers only the latest request of each kind.
 void StagePanel::ApplyLevelVisual() {
+    looksMissing = 2;
+    LoadLooks();
+    Start(ShowHall());
+}
+
+// The loader answers only the latest request of each kind.
+void StagePanel::LoadLooks() {
     if (currentLevel < 1) return;
     if (StageConfigService& table = StageConfigService::Current(); !table.IsLoaded())
         return table.EnsureLoaded({this, [this](bool isLoaded) {
-                                       if (isLoaded) ApplyLevelVisual();
+                                       if (isLoaded) LoadLooks();
                                    }});
     const StageLevelConfig* config = StageConfigService::Current().Find(currentLevel);
-    if (!config) return OnElementTemplateLoaded({});
+    if (!config) {
+        looksMissing = 1;
+        return OnElementTemplateLoaded({});
+    }
     visuals.LoadBg(config->bgName, {this, [this](AssetPtr<Sprite> hall) {
+                                        --looksMissing;
                                         if (hall) background->SetSprite(hall);
                                     }});
     visuals.LoadElementPrefab(config->elementPrefabName, {this, &StagePanel::OnElementTemplateLoaded});
 }
 
+// It is not seen in the room of another, nor with its tables, unless its own do not come.
+Task StagePanel::ShowHall() {
+    CanvasGroup& hall = *scrollView->node.Get<CanvasGroup>();
+    hall.SetAlpha(0);
+    hall.takesHits = false;
+    co_await Until([this] { return looksMissing == 0; }, LongestWaitForPictures);
+    hall.SetAlpha(1);
+    hall.takesHits = true;
+}
+
 void StagePanel::OnElementTemplateLoaded(AssetPtr<Template> loaded) {
+    --looksMissing;
     if (Changes(levelTemplate, loaded) && !elements.empty()) Render(lastCurrent, lastMost);
 }
 

@@ -71,6 +71,8 @@ private:
     void DestroyElements();
     void ScrollToLastElement();
     void ApplyLevelVisual();
+    void LoadLooks();
+    Task ShowHall();
     void OnElementTemplateLoaded(AssetPtr<Template> loaded);
     void ApplyRankTitle();
 
@@ -98,6 +100,7 @@ private:
     std::vector<Ref<StageLevelElement>> elements;
     std::optional<std::tuple<StageLayout, double, const Template*>> drawn;  // as these, at this price
     double currentUpgradeCost = 0;
+    int looksMissing = 0;  // of two: the room's picture, and its tables
     int currentLevel = 0, lastCurrent = 0, lastMost = 0;
     // In all but the first the cache may be ahead of what the hall shows: LevelDone waits for the player.
     enum class Step { Resting, Advancing, LevelDone };
