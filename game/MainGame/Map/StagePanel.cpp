@@ -83,7 +83,7 @@ void StagePanel::OnEnter() {
 // Its tasks end as it goes inactive; a late answer still reaches the cache.
 void StagePanel::OnExit() {
     step = Step::Resting;
-    currentLevel = 0;
+    currentLevel = -1;
     levelNextShown = false;
     drawn.reset();
     DestroyElements();
