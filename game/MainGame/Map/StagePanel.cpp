@@ -80,8 +80,9 @@ void StagePanel::OnEnter() {
     ApplyProgress();
 }
 
-// Its tasks end as it goes inactive; a late answer still reaches the cache.
+// A late answer still reaches the cache.
 void StagePanel::OnExit() {
+    StopTasks();
     step = Step::Resting;
     currentLevel = -1;
     levelNextShown = false;
@@ -169,12 +170,11 @@ void StagePanel::ScrollToLastElement() {
 }
 
 void StagePanel::ApplyLevelVisual() {
-    looksMissing = 2;
+    hasRoom = hasTables = currentLevel < 1;
     LoadLooks();
     Start(ShowHall());
 }
 
-// The loader answers only the latest request of each kind.
 void StagePanel::LoadLooks() {
     if (currentLevel < 1) return;
     if (StageConfigService& table = StageConfigService::Current(); !table.IsLoaded())
@@ -183,14 +183,17 @@ void StagePanel::LoadLooks() {
                                    }});
     const StageLevelConfig* config = StageConfigService::Current().Find(currentLevel);
     if (!config) {
-        looksMissing = 1;
+        hasRoom = true;
         return OnElementTemplateLoaded({});
     }
     visuals.LoadBg(config->bgName, {this, [this](AssetPtr<Sprite> hall) {
-                                        --looksMissing;
+                                        hasRoom = true;
                                         if (hall) background->SetSprite(hall);
                                     }});
-    visuals.LoadElementPrefab(config->elementPrefabName, {this, &StagePanel::OnElementTemplateLoaded});
+    visuals.LoadElementPrefab(config->elementPrefabName,
+                              {this, [this, level = currentLevel](AssetPtr<Template> loaded) {
+                                   if (level == currentLevel) OnElementTemplateLoaded(std::move(loaded));
+                               }});
 }
 
 // It is not seen in the room of another, nor with its tables, unless its own do not come.
@@ -198,13 +201,13 @@ Task StagePanel::ShowHall() {
     CanvasGroup& hall = *scrollView->node.Get<CanvasGroup>();
     hall.SetAlpha(0);
     hall.takesHits = false;
-    co_await Until([this] { return looksMissing == 0; }, LongestWaitForPictures);
+    co_await Until([this] { return hasRoom && hasTables; }, LongestWaitForPictures);
     hall.SetAlpha(1);
     hall.takesHits = true;
 }
 
 void StagePanel::OnElementTemplateLoaded(AssetPtr<Template> loaded) {
-    --looksMissing;
+    hasTables = true;
     if (Changes(levelTemplate, loaded) && !elements.empty()) Render(lastCurrent, lastMost);
 }
 

@@ -100,8 +100,8 @@ private:
     std::vector<Ref<StageLevelElement>> elements;
     std::optional<std::tuple<StageLayout, double, const Template*>> drawn;  // as these, at this price
     double currentUpgradeCost = 0;
-    int looksMissing = 0;  // of two: the room's picture, and its tables
-    int currentLevel = -1;  // whose looks were asked for, since it was opened
+    bool hasRoom = false, hasTables = false;  // of the hall's own
+    int currentLevel = -1;                    // whose looks were asked for, since it was opened
     int lastCurrent = 0, lastMost = 0;
     // In all but the first the cache may be ahead of what the hall shows: LevelDone waits for the player.
     enum class Step { Resting, Advancing, LevelDone };

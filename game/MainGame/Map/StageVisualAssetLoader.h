@@ -10,7 +10,7 @@ class StageVisualAssetLoader : public Object {
 public:
     bool IsCatalogReady() const { return Backgrounds() && Elements(); }
     void EnsureCatalogs(Delegate<void(bool)> onReady = {});
-    // One at a time: a newer request releases the older one, which is not answered any more.
+    // One room at a time: a newer request releases the older one, which is not answered any more.
     void LoadBg(const std::string& assetName, OnAsset<Sprite> onReady);
     void LoadElementPrefab(const std::string& assetName, OnAsset<Template> onReady);
 
