@@ -533,14 +533,20 @@ TEST(GuideChains, WhoGivesTheKeyIsNotSeenAgainAndTheTownComesDark) {
     }
 }
 
-TEST(GuideChains, NobodyIsThankedForACandleThatWasRefused) {
-    const std::string chain = "引导赠送蜡烛给rir", thanks = "甜品店活动赠送蜡烛后";
+TEST(GuideChains, SheThanksForTheCandleOnceSheHasIt) {
+    constexpr const char *Send = "/game/friend/gift/send", *Thanks = "甜品店活动赠送蜡烛后";
     Career stage;
     stage.ReachTheCandle();
-    stage.server.Refuse("/game/friend/gift/send", "SystemMessages.NOT_FOUND");
-    stage.LogInAs(Apprentice).Await("the chain", IsChainRunning);
-    EXPECT_THAT(stage.Attend(), testing::Not(testing::Contains(thanks)));
-    EXPECT_FALSE(GuideChainController::IsChainCompleted(chain));
+    stage.server.Refuse(Send, "SystemMessages.NOT_FOUND");
+    stage.LogInAs(Apprentice);
+    while (stage.server.Requests(Send) == 0) {
+        if (const auto next = NextPrompt(stage)) next->answer();
+        stage.Run(0.1);
+    }
+    stage.Run(20);
+    EXPECT_FALSE(NextPrompt(stage)) << "the sheet is open, and he may try again";
+    stage.Tap("GiftPanel/send");
+    EXPECT_THAT(stage.Attend(), testing::Contains(Thanks));
 }
 
 TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {
