@@ -183,9 +183,10 @@ TEST(Buttons, ShowThatTheServerIsAskedHowManyGiftsAreTaken) {
     stage.server.Delay("/game/friend/gift/preview", 3s);
     stage.Open("GiftPanel", PanelRelationParam{taker}).See("gifts/gift_02101");
     stage.Run(1);
+    EXPECT_FALSE(stage["send"].Interactable());
     EXPECT_TRUE(stage["send/checking"].Visible());
-    stage.Tap("send").Gone("send/checking").Run(1);
-    EXPECT_EQ(stage.server.Requests("/game/friend/gift/send"), 0);
+    stage.Gone("send/checking");
+    EXPECT_TRUE(stage["send"].Interactable());
 }
 
 TEST(Buttons, WaitUntilItIsKnownWhatTheyHaveDone) {

@@ -205,7 +205,7 @@ void GiftPanel::ShowState() {
     quantitySlider->interactable = adjustable;
     quantityText->SetText(Format("{0}/{1}", selectedQuantity, finalMax));
     checking->SetActive(previewPending && !FriendDataService::Current().gifts.IsBusy());
-    sendButton->SetInteractable(selectedQuantity > 0);
+    sendButton->SetInteractable(selectedQuantity > 0 && !previewPending);
 }
 
 // ---- Giving
