@@ -154,6 +154,8 @@ TEST(Stage, IsOnlySeenInItsOwnRoom) {
     stage.Tap("onward").Await("the next hall", [&] { return stage["txt_level"].Text() == "1"; });
     stage.Await("it is seen", isSeen);
     EXPECT_NE(room(), before);
+    stage.TapNow("宣传").Run(0.2);
+    EXPECT_EQ(stage.Toast(), "") << "a double tap";
     stage.Tap("back").Gone("StagePanel").Open("StagePanel").Tap("宣传").SeeToast("金币不足");
 }
 

@@ -203,6 +203,7 @@ Task StagePanel::ShowHall() {
     hall.takesHits = false;
     co_await Until([this] { return hasRoom && hasTables; }, LongestWaitForPictures);
     hall.SetAlpha(1);
+    co_await Seconds(0.4);  // the second of a double tap on the way here would pay for a guest
     hall.takesHits = true;
 }
 
