@@ -23,7 +23,7 @@ struct Prompt {
     std::function<void()> answer;
 };
 
-// Each with the button that answers it.
+// Each with what he taps to answer it.
 inline const std::pair<std::string, std::string> WindowsThatAsk[] = {
     {"GetRareItemWindow", "收下"},
     {"ItemObtainedWindow", "获得奖励"},

@@ -13,6 +13,7 @@
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/Pictures.h"
+#include "ReZazeroveUI/Widgets/DoubleTap.h"
 #include "core/Changes.h"
 #include "core/Children.h"
 #include "core/Log.h"
@@ -203,7 +204,7 @@ Task StagePanel::ShowHall() {
     hall.takesHits = false;
     co_await Until([this] { return hasRoom && hasTables; }, LongestWaitForPictures);
     hall.SetAlpha(1);
-    co_await Seconds(0.4);  // the second of a double tap on the way here would pay for a guest
+    co_await Seconds(DoubleTapSeconds);  // the second tap on the way here would pay for a guest
     hall.takesHits = true;
 }
 

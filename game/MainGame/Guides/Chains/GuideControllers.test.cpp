@@ -535,18 +535,19 @@ TEST(GuideChains, WhoGivesTheKeyIsNotSeenAgainAndTheTownComesDark) {
 
 TEST(GuideChains, SheThanksForTheCandleOnceSheHasIt) {
     constexpr const char *Send = "/game/friend/gift/send", *Thanks = "甜品店活动赠送蜡烛后";
-    Career stage;
-    stage.ReachTheCandle();
-    stage.server.Refuse(Send, "SystemMessages.NOT_FOUND");
-    stage.LogInAs(Apprentice);
-    while (stage.server.Requests(Send) == 0) {
-        if (const auto next = NextPrompt(stage)) next->answer();
-        stage.Run(0.1);
+    for (const bool triesAgain : {true, false}) {
+        Career stage;
+        stage.ReachTheCandle();
+        stage.server.Refuse(Send, "SystemMessages.NOT_FOUND");
+        stage.LogInAs(Apprentice);
+        for (const double end = stage.Now() + 60; stage.server.Requests(Send) == 0 && stage.Now() < end; stage.Run(0.1))
+            if (const auto next = NextPrompt(stage)) next->answer();
+        stage.Run(20);
+        EXPECT_FALSE(NextPrompt(stage)) << "the sheet is open, and he may try again";
+        stage.Tap(triesAgain ? "GiftPanel/send" : "GiftPanel/close").Gone("GiftPanel").Run(3);
+        const auto next = NextPrompt(stage);
+        EXPECT_EQ(next && next->name == Thanks, triesAgain);
     }
-    stage.Run(20);
-    EXPECT_FALSE(NextPrompt(stage)) << "the sheet is open, and he may try again";
-    stage.Tap("GiftPanel/send");
-    EXPECT_THAT(stage.Attend(), testing::Contains(Thanks));
 }
 
 TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {
