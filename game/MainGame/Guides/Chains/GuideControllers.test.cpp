@@ -550,6 +550,22 @@ TEST(GuideChains, SheThanksForTheCandleOnceSheHasIt) {
     }
 }
 
+// He closes the sheet while nobody knows whether she has it.
+TEST(GuideChains, SheThanksForACandleWhoseAnswerWasLost) {
+    constexpr const char* Send = "/game/friend/gift/send";
+    Career stage;
+    stage.ReachTheCandle();
+    stage.LogInAs(Apprentice);
+    for (const double end = stage.Now() + 60; stage.server.Requests(Send) == 0 && stage.Now() < end; stage.Run(0.1)) {
+        if (stage.Has("GiftPanel/send") && stage["GiftPanel/send"].Interactable()) stage.server.Cut("*", 999);
+        if (const auto next = NextPrompt(stage)) next->answer();
+    }
+    stage.Run(2);
+    stage.Tap("GiftPanel/close").Gone("GiftPanel").Run(1);
+    stage.server.ForgetTroubles();
+    EXPECT_THAT(stage.Attend(), testing::Contains("甜品店活动赠送蜡烛后"));
+}
+
 TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {
     for (const std::string chain : {"D引导", "装备时装引导", "引导打开邮箱领取胶囊"}) {
         Career stage;

@@ -2,6 +2,7 @@
 
 #include "MainGame/Common/BlockedTaps.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
+#include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
@@ -164,7 +165,8 @@ Task OnboardingOrchestrator::PauseAfter(OnboardingStep step) {
     if (key.empty() || !IsPanelShown(key)) co_return;
     const float limit = std::max(step.waitPanelClosedTimeoutSeconds, 1.0f);
     Log::Info("[OnboardingOrchestrator] 等待面板 '{}' 关闭后再进入下一步（上限 {}s）", key, limit);
-    if (co_await Until([&key] { return !IsPanelShown(key); }, limit))
+    // What he has asked for there is to be known, too, or the step counts as undone.
+    if (co_await Until([&key] { return !IsPanelShown(key) && !IsAnyCommandUnderWay(); }, limit))
         Log::Info("[OnboardingOrchestrator] 面板 '{}' 已关闭，继续推进", key);
     else
         Log::Warning("[OnboardingOrchestrator] 等待面板 '{}' 关闭超时（{}s），继续推进", key, limit);
