@@ -533,37 +533,30 @@ TEST(GuideChains, WhoGivesTheKeyIsNotSeenAgainAndTheTownComesDark) {
     }
 }
 
-TEST(GuideChains, SheThanksForTheCandleOnceSheHasIt) {
+// Whether she has the candle, was refused it, or nobody knows.
+TEST(GuideChains, HerStoryFollowsOnceTheSheetIsClosed) {
     constexpr const char *Send = "/game/friend/gift/send", *Thanks = "甜品店活动赠送蜡烛后";
-    for (const bool triesAgain : {true, false}) {
+    enum class Present { GivenAgain, Refused, InDoubt };
+    for (const Present present : {Present::GivenAgain, Present::Refused, Present::InDoubt}) {
+        SCOPED_TRACE(EnumName(present));
         Career stage;
         stage.ReachTheCandle();
-        stage.server.Refuse(Send, "SystemMessages.NOT_FOUND");
+        if (present != Present::InDoubt) stage.server.Refuse(Send, "SystemMessages.NOT_FOUND");
         stage.LogInAs(Apprentice);
-        for (const double end = stage.Now() + 60; stage.server.Requests(Send) == 0 && stage.Now() < end; stage.Run(0.1))
+        for (const double end = stage.Now() + 60; stage.server.Requests(Send) == 0 && stage.Now() < end;
+             stage.Run(0.1)) {
+            const bool isLast = stage.Has("GiftPanel/send") && stage["GiftPanel/send"].Interactable();
+            if (isLast && present == Present::InDoubt) stage.server.Cut("*", 999);
             if (const auto next = NextPrompt(stage)) next->answer();
+        }
         stage.Run(20);
         EXPECT_FALSE(NextPrompt(stage)) << "the sheet is open, and he may try again";
-        stage.Tap(triesAgain ? "GiftPanel/send" : "GiftPanel/close").Gone("GiftPanel").Run(3);
+        stage.Tap(present == Present::GivenAgain ? "GiftPanel/send" : "GiftPanel/close").Gone("GiftPanel").Run(3);
         const auto next = NextPrompt(stage);
-        EXPECT_EQ(next && next->name == Thanks, triesAgain);
+        EXPECT_TRUE(next && next->name == Thanks);
+        stage.server.ForgetTroubles();
+        EXPECT_THAT(stage.Attend(), testing::Contains("first_task/体力"));
     }
-}
-
-// He closes the sheet while nobody knows whether she has it.
-TEST(GuideChains, SheThanksForACandleWhoseAnswerWasLost) {
-    constexpr const char* Send = "/game/friend/gift/send";
-    Career stage;
-    stage.ReachTheCandle();
-    stage.LogInAs(Apprentice);
-    for (const double end = stage.Now() + 60; stage.server.Requests(Send) == 0 && stage.Now() < end; stage.Run(0.1)) {
-        if (stage.Has("GiftPanel/send") && stage["GiftPanel/send"].Interactable()) stage.server.Cut("*", 999);
-        if (const auto next = NextPrompt(stage)) next->answer();
-    }
-    stage.Run(2);
-    stage.Tap("GiftPanel/close").Gone("GiftPanel").Run(1);
-    stage.server.ForgetTroubles();
-    EXPECT_THAT(stage.Attend(), testing::Contains("甜品店活动赠送蜡烛后"));
 }
 
 TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {

@@ -70,7 +70,6 @@ void Candle::Subscribe() {
     FriendDataCache::Current().CacheUpdated.Add({this, &Candle::OnFriendDataChanged});
     SignalBus::Subscribe(this, &Candle::OnStoryProgressFact);
     SignalBus::Subscribe(this, &Candle::OnStoryEnded);
-    orchestrator->StepEnded.Add({this, &Candle::OnStepEnded});
     Log::Info("{}控制器就绪（主场景），发起首次评估；当前快照 {}", LogPrefix, DescribeGateState());
 }
 
@@ -102,12 +101,6 @@ void Candle::OnStoryEnded(const StoryEndedSignal& signal) {
         return Log::Info("{}评估跳过：GM 剧情预览会话中（StoryEnded storyId={}）", LogPrefix, signal.StoryId);
     Log::Info("{}评估入口：剧情结束（StoryEnded storyId={}）", LogPrefix, signal.StoryId);
     Evaluate("StoryEnded(" + signal.StoryId + ")");
-}
-
-// She does not thank him for a candle that is still in his bag.
-void Candle::OnStepEnded(const OnboardingChainSO& chain, const OnboardingStep& step, bool& isUndone) {
-    if (chain.chainId == GiveChain.ChainId() && step.stepId == GiftStepId)
-        isUndone = Holds(CandleItemCode) && IsLjhAffectionBelow100();
 }
 
 void Candle::OnChainCompleted(const std::string& chainId, std::optional<Report>) {

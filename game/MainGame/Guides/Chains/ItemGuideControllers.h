@@ -21,7 +21,6 @@ public:
     static constexpr int32_t TaskGateMaxSortOrder = 3;
     static constexpr ChainSlot MailChain{"Onboarding/游戏初始引导/引导打开邮箱领取蜡烛"},
         GiveChain{"Onboarding/游戏初始引导/引导赠送蜡烛给rir"};
-    static constexpr const char* GiftStepId = "赠送";
 
     CandleGuideChainController();
     void EvaluateFromMainScene() override;
@@ -32,7 +31,6 @@ private:
     void OnBagCacheChanged();
     void OnFriendDataChanged();
     void OnStoryProgressFact(const StoryProgressFact& fact);
-    void OnStepEnded(const OnboardingChainSO& chain, const OnboardingStep& step, bool& isUndone);
     void OnStoryEnded(const StoryEndedSignal& signal);
     void OnChainCompleted(const std::string& chainId, std::optional<Report>) override;
     void OnBagReady() override;

@@ -2,7 +2,6 @@
 
 #include "MainGame/Common/BlockedTaps.h"
 #include "MainGame/Common/UntilScreenIsClear.h"
-#include "MainGame/Core/CommandsUnderWay.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Guides/Chains/HubMoment.h"
 #include "MainGame/Guides/GuideOverlayPanel.h"
@@ -146,9 +145,6 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
         if (!failure.empty()) co_return AbortChain(*chain, failure);
         co_await PauseAfter(step);
-        bool isUndone = false;
-        StepEnded(*chain, step, isUndone);
-        if (isUndone) co_return AbortChain(*chain, fmt::format("步骤 '{}' 没有办成", step.stepId));
     }
     CompleteChain(chain, report);
 }
@@ -165,8 +161,7 @@ Task OnboardingOrchestrator::PauseAfter(OnboardingStep step) {
     if (key.empty() || !IsPanelShown(key)) co_return;
     const float limit = std::max(step.waitPanelClosedTimeoutSeconds, 1.0f);
     Log::Info("[OnboardingOrchestrator] 等待面板 '{}' 关闭后再进入下一步（上限 {}s）", key, limit);
-    // What he has asked for there is to be known, too, or the step counts as undone.
-    if (co_await Until([&key] { return !IsPanelShown(key) && !IsAnyCommandUnderWay(); }, limit))
+    if (co_await Until([&key] { return !IsPanelShown(key); }, limit))
         Log::Info("[OnboardingOrchestrator] 面板 '{}' 已关闭，继续推进", key);
     else
         Log::Warning("[OnboardingOrchestrator] 等待面板 '{}' 关闭超时（{}s），继续推进", key, limit);

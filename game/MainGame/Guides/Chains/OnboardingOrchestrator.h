@@ -38,9 +38,6 @@ public:
     // The next chain may be started from these two.
     Event<> ChainCompleted;
     Event<const std::string& /* chainId */> ChainAborted;
-    // After each step and its pause. A listener sets `isUndone` when the server has not done what the step led to;
-    // that aborts the chain.
-    Event<const OnboardingChainSO&, const OnboardingStep&, bool& /* isUndone */> StepEnded;
     Event<> FirstTimelineReady;  // a cut-scene is on screen; forgets its listeners then
 
     DESCRIBE(OnboardingOrchestrator, Component)
