@@ -212,7 +212,6 @@ void GiftPanel::ShowState() {
 
 void GiftPanel::OnSendClicked() {
     if (selectedItemCode.empty()) return Toast("请先选择礼物");
-    if (previewPending) return;
     const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
     if (dataInvalid || !relation) return Toast("数据异常，禁止赠送");
     if (finalMax < 1)

@@ -173,7 +173,8 @@ void StagePanel::ScrollToLastElement() {
 void StagePanel::ApplyLevelVisual() {
     hasRoom = hasTables = currentLevel < 1;
     LoadLooks();
-    Start(ShowHall());
+    showing.Stop();
+    showing = Start(ShowHall());
 }
 
 void StagePanel::LoadLooks() {

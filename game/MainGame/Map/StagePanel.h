@@ -100,6 +100,7 @@ private:
     std::vector<Ref<StageLevelElement>> elements;
     std::optional<std::tuple<StageLayout, double, const Template*>> drawn;  // as these, at this price
     double currentUpgradeCost = 0;
+    TaskHandle showing;
     bool hasRoom = false, hasTables = false;  // of the hall's own
     int currentLevel = -1;                    // whose looks were asked for, since it was opened
     int lastCurrent = 0, lastMost = 0;
