@@ -168,7 +168,7 @@ void GamePanel::OnPourFilled(int32_t target) {
 
 // It is the refresh that drops a cap and unveils a layer. A pour that another board cuts short shows nothing more.
 void GamePanel::OnPourCompleted(int32_t source, int32_t target) {
-    if (!IsPouring()) pourSfxHandle.Stop();
+    pourSfxHandle.Stop();
     if (!manager || lastSyncedBoard != manager->CurrentBoard()) return;
     RefreshBottle(source);
     RefreshBottle(target);

@@ -137,17 +137,14 @@ void MainMessageWindow::RefreshFromStore() {
     FillSeasonList(*conversation);
 }
 
-// Open questions come first. Whose name the roster has yet to bring comes with it.
+// Open questions come first.
 void MainMessageWindow::FillTotalList() {
-    FriendDataService& friends = FriendDataService::Current();
     std::vector<const ConversationViewData*> conversations = DailyChatService::Current().GetConversations();
-    if (friends.Where() != Arrival::There)
-        std::erase_if(conversations, [](const ConversationViewData* one) { return !one->npcConfig; });
     std::ranges::stable_partition(conversations, &ConversationViewData::HasOpenQuestion);
     std::vector<int32_t> relationIds;
     for (const ConversationViewData* conversation : conversations) relationIds.push_back(conversation->relationId);
 
-    face->Show({&DailyChatService::Current().Arrived(), &friends}, relationIds.empty());
+    face->Show(DailyChatService::Current().Arrived(), relationIds.empty());
     totalContent->Fill(static_cast<int>(relationIds.size()), [this, relationIds](Node& row, int index) {
         const int32_t relationId = relationIds[static_cast<size_t>(index)];
         if (const auto* conversation = DailyChatService::Current().GetConversation(relationId))

@@ -59,7 +59,6 @@ INSTANTIATE_TEST_SUITE_P(
         ListOf{"SignInPanel", "/game/signin/status", "", {}, "SignInPanel/reward"},
         ListOf{"RankPanel", "/game/rank/list", "这里的位置，还在等它的主人"},
         ListOf{"MainMessageWindow", "/game/friend/chat/topic", "认识了朋友"},
-        ListOf{"MainMessageWindow", "/game/friend/friend_downlines", "认识了朋友", {}, "conversations/message"},
         ListOf{"BagPanel", "/item/get_inventory", "去商店逛逛"},
         ListOf{"GiftPanel", "/item/get_inventory", "去商店逛逛"}, ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
         ListOf{"AchievementPanel", "/game/achievement/list", "", {}, "btn_unfinished"},

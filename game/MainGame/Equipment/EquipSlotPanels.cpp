@@ -19,7 +19,7 @@ namespace MainGame {
 // Opened with the slot's number. It follows the levels and the purse, which a paid upgrade reaches a little later.
 class EquipSlotPanel : public BasePanel {
 public:
-    DESCRIBE(EquipSlotPanel, BasePanel, gwRoot, upgradeCostText)
+    DESCRIBE(EquipSlotPanel, BasePanel)
 
 protected:
     explicit EquipSlotPanel(std::string_view nameForLog) : catalogs(nameForLog) {}
@@ -55,15 +55,9 @@ protected:
 
 private:
     void Refresh() {
-        if (slot < 1 || slot > EquipConfigService::SlotCount) return;
-        const EquipUpgradeOffer offer = Offer();
-        gwRoot->SetActive(offer.level < offer.Cap() && offer.cost.IsValid());
-        upgradeCostText->SetText(Fill(GetText("所需 ：{{count}}"), {{"count", offer.cost.Quantity}}));
-        Apply(offer);
+        if (slot >= 1 && slot <= EquipConfigService::SlotCount) Apply(Offer());
     }
 
-    Ref<Node> gwRoot;
-    Ref<Label> upgradeCostText;
     ScreenCatalogs catalogs;
     ShownData shown;
 };
@@ -71,11 +65,13 @@ private:
 class EquipDetailPanel : public EquipSlotPanel {
 public:
     EquipDetailPanel() : EquipSlotPanel("EquipDetailPanel") {}
-    DESCRIBE(EquipDetailPanel, EquipSlotPanel, piece, btnUpgrade, OnUpgradeClicked)
+    DESCRIBE(EquipDetailPanel, EquipSlotPanel, piece, btnUpgrade, gwRoot, upgradeCostText, OnUpgradeClicked)
 
 private:
     void Apply(const EquipUpgradeOffer& offer) override {
         RenderSide(*piece, offer.level);
+        gwRoot->SetActive(offer.level < offer.Cap() && offer.cost.IsValid());
+        upgradeCostText->SetText(Fill(GetText("所需 ：{{count}}"), {{"count", offer.cost.Quantity}}));
         btnUpgrade->SetInteractable(offer.CanUpgrade());
         btnUpgrade->node.SetActive(offer.level < offer.Cap());
         if (offer.level >= offer.Cap())
@@ -88,6 +84,8 @@ private:
 
     Ref<EquipPieceView> piece;
     Ref<Button> btnUpgrade;
+    Ref<Node> gwRoot;
+    Ref<Label> upgradeCostText;
 };
 
 class EquipUpgradePanel : public EquipSlotPanel {

@@ -19,7 +19,6 @@ struct ArrowBoardConfig {
     int32_t lineAttemptLimit = 180;       // steps that a line's growth may take, at least
     int32_t solverIterationLimit = 4096;  // lines that the proof may take off
     int32_t localRollbackLineCount = 4, localRollbackAttemptLimit = 6;
-    int32_t stepBudget = 120000;  // of all searches for one board; after it the rest is filled with short lines
 
     int32_t TotalCellCount() const { return std::max(0, width) * std::max(0, height); }
     int32_t MaxLineLength() const { return std::max(TotalCellCount() - 2, minLineLength); }
@@ -28,7 +27,7 @@ struct ArrowBoardConfig {
 
     DESCRIBE(ArrowBoardConfig, Record, width, height, useRandomSeed, seed, minLineLength, averageLineLength,
              lengthStandardDeviation, bendiness, lineAttemptLimit, solverIterationLimit, localRollbackLineCount,
-             localRollbackAttemptLimit, stepBudget)
+             localRollbackAttemptLimit)
 };
 
 struct ArrowMatchDifficultySO {

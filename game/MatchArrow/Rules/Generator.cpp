@@ -94,7 +94,6 @@ private:
         size_t NextCandidateIndex = 0;
     };
 
-    bool HasBudget() const { return report.InProgressValidationCount < config.stepBudget; }
     const ArrowLineData& Growing() const { return board.Lines().back(); }
 
     // ---- Trials. The line on trial is always the newest.
@@ -223,10 +222,9 @@ private:
 
     // A search that runs out of steps leaves its cells, and the next target goes on from there.
     bool TryGrowLine(int targetLength) {
-        if (!HasBudget()) return false;
         frames.assign(1, {BuildGrowthCandidates()});
         int steps = std::max(config.lineAttemptLimit, 4 * config.TotalCellCount());
-        for (; steps > 0 && !frames.empty() && HasBudget(); --steps) {
+        for (; steps > 0 && !frames.empty(); --steps) {
             ++report.GrowthFrameCount;
             LineGrowthFrame& frame = frames.back();
             // Back in a frame the line is as it was at the first visit, and was judged then.
@@ -321,7 +319,6 @@ private:
     // Each path in turn, either way round, until all lie without a cycle.
     bool TryApplyConstrainedRegionPathCover(const std::vector<const Cells*>& pending) {
         if (pending.empty()) return true;
-        if (!HasBudget()) return false;
         std::vector<const Cells*> order = pending;
         random.Shuffle(order);
         SortLongestFirst(order);
@@ -354,7 +351,7 @@ private:
 
     // The newest of those that touch or cross the failed region, then the newest of all.
     bool TryRollbackRecentLines() {
-        if (board.Lines().empty() || rollbacks >= config.localRollbackAttemptLimit || !HasBudget()) return false;
+        if (board.Lines().empty() || rollbacks >= config.localRollbackAttemptLimit) return false;
         std::set<int32_t> related;
         for (const Cell cell : failedRegion) {
             for (const int32_t watcher : board.WatchersOf(cell)) related.insert(watcher);

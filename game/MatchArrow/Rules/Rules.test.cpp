@@ -101,11 +101,7 @@ TEST(Generator, EveryLevelClearsWithItsOwnSeedAndWithOthers) {
     }
 }
 
-TEST(Generator, ASpentBudgetStillGivesABoardAndAnImpossibleOneSaysSo) {
-    const GeneratedBoard hasty = ArrowBoardGenerator::Generate({.width = 30, .height = 30, .stepBudget = 500});
-    EXPECT_TRUE(Clears(hasty));
-    EXPECT_GT(hasty.board.OccupiedCellCount(), 700);
-    EXPECT_LT(hasty.report.GrowthFrameCount, 500);
+TEST(Generator, MakesTheBestOfAnImpossibleBoardOrSaysSo) {
     EXPECT_EQ(ArrowBoardGenerator::Generate({.width = 1, .height = -1, .minLineLength = 9}).board.TotalCellCount(), 4);
     EXPECT_THROW(ArrowBoardGenerator::Generate({.width = 2, .height = 5, .minLineLength = 7}), std::runtime_error);
 }
