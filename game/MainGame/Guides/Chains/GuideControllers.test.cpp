@@ -559,6 +559,23 @@ TEST(GuideChains, HerStoryFollowsOnceTheSheetIsClosed) {
     }
 }
 
+// Her button for presents lies below the one that has just sent the candle.
+TEST(GuideChains, WhatHeOpensWhileSheIsGladIsGoneFromTheTown) {
+    Career stage;
+    stage.ReachTheCandle();
+    stage.server.Delay("/game/friend/gift/send", 2000ms);
+    stage.LogInAs(Apprentice);
+    for (const double end = stage.Now() + 60; !stage.Has("FavorabilityChangeWindow") && stage.Now() < end;
+         stage.Run(0.1))
+        if (const auto next = NextPrompt(stage)) next->answer();
+    stage.Tap("MyTeamPanel/btn_gift").See("GiftPanel");
+    GuideRoad::Attend(stage, [&](const Prompt& prompt) {
+        if (prompt.name.starts_with("first_task")) EXPECT_FALSE(stage.Has("GiftPanel"));
+        return false;
+    });
+    EXPECT_TRUE(GuideChainController::IsChainCompleted("引导赠送蜡烛给rir"));
+}
+
 TEST(GuideChains, NoneHoldsThePlayerWhenTheServerHasGone) {
     for (const std::string chain : {"D引导", "装备时装引导", "引导打开邮箱领取胶囊"}) {
         Career stage;

@@ -64,10 +64,13 @@ void ShowTown() {
     GuidanceRunner::Current().Stop();
     // Made anew when they are next opened: a guide finds them on their first tab, scrolled to the top.
     // Behind a curtain they go at once, or they would be seen through it as both fade.
-    for (const std::string_view window : LeftoverWindows) {
-        AbstractBasePanel* panel = Panels::Get(std::string(window));
+    std::vector<std::string> windows(std::begin(LeftoverWindows), std::end(LeftoverWindows));
+    if (const UIManager* panels = UIManager::Instance())
+        std::ranges::copy(panels->GetActiveKeys(UILayerType::Window), std::back_inserter(windows));
+    for (const std::string& window : windows) {
+        AbstractBasePanel* panel = Panels::Get(window);
         if (!panel) continue;
-        Panels::Release(std::string(window));
+        Panels::Release(window);
         if (Curtain::IsDown()) panel->FlushPendingExit();
     }
     if (MainSceneGuidePanel* hub = MainSceneGuidePanel::Instance()) hub->SwitchPanel(EnumName(PanelType::TownPanel));
