@@ -159,6 +159,16 @@ TEST(Stage, IsOnlySeenInItsOwnRoom) {
     stage.Tap("back").Gone("StagePanel").Open("StagePanel").Tap("宣传").SeeToast("金币不足");
 }
 
+TEST(Stage, ADoubleTapOnATablesLastGuestPaysForNoTable) {
+    GameStage stage;
+    stage.server.Change(Returning, R"({"stage":{"level":2,"tables":1,"people":4},"bag":{"03302":50000}})");
+    stage.LogInAs(Returning).Open("StagePanel").Tap("宣传").See("招客");
+    stage.TapNow("招客").Run(0.5);
+    EXPECT_EQ(stage.server.Requests("/game/stage/advance"), 1);
+    stage.Tap("招客").Run(0.5);
+    EXPECT_EQ(stage.server.Requests("/game/stage/advance"), 2);
+}
+
 TEST(Stage, ALateAnswerIsBookedAndAFullHallAlwaysHasAWayOn) {
     GameStage stage;
     stage.server.Change(Returning, R"({"stage":{"level":1,"tables":1,"people":4},"bag":{"03302":60}})");

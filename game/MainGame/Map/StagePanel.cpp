@@ -135,6 +135,7 @@ void StagePanel::Render(int current, int most) {
     for (int table = 0; table < shown.fullTables; ++table) AddElement(table, Completed, 0);
     if (shown.steps) AddElement(shown.fullTables, *shown.steps == 0 ? Attract : Promote, *shown.steps - 1);
     ScrollToLastElement();
+    if (Changes(offersTable, shown.steps == 0)) ShowHall();
 }
 
 void StagePanel::AddElement(int position, StageLevelElement::State state, int guests) {
@@ -173,8 +174,7 @@ void StagePanel::ScrollToLastElement() {
 void StagePanel::ApplyLevelVisual() {
     hasRoom = hasTables = currentLevel < 1;
     LoadLooks();
-    showing.Stop();
-    showing = Start(ShowHall());
+    ShowHall();
 }
 
 void StagePanel::LoadLooks() {
@@ -198,14 +198,19 @@ void StagePanel::LoadLooks() {
                                }});
 }
 
+void StagePanel::ShowHall() {
+    showing.Stop();
+    showing = Start(Reveal());
+}
+
 // It is not seen in the room of another, nor with its tables, unless its own do not come.
-Task StagePanel::ShowHall() {
+Task StagePanel::Reveal() {
     CanvasGroup& hall = *scrollView->node.Get<CanvasGroup>();
     hall.SetAlpha(0);
     hall.takesHits = false;
     co_await Until([this] { return hasRoom && hasTables; }, LongestWaitForPictures);
     hall.SetAlpha(1);
-    co_await Seconds(DoubleTapSeconds);  // the second tap on the way here would pay for a guest
+    co_await Seconds(DoubleTapSeconds);  // the second tap on the way here, or on the last guest, would pay for more
     hall.takesHits = true;
 }
 

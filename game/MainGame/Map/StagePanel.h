@@ -72,7 +72,8 @@ private:
     void ScrollToLastElement();
     void ApplyLevelVisual();
     void LoadLooks();
-    Task ShowHall();
+    void ShowHall();
+    Task Reveal();
     void OnElementTemplateLoaded(AssetPtr<Template> loaded);
     void ApplyRankTitle();
 
@@ -101,6 +102,7 @@ private:
     std::optional<std::tuple<StageLayout, double, const Template*>> drawn;  // as these, at this price
     double currentUpgradeCost = 0;
     TaskHandle showing;
+    bool offersTable = false;                 // or guests for the last one
     bool hasRoom = false, hasTables = false;  // of the hall's own
     int currentLevel = -1;                    // whose looks were asked for, since it was opened
     int lastCurrent = 0, lastMost = 0;
