@@ -6,7 +6,7 @@
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FavorabilityChangeWindow.h"
 #include "MainGame/Friends/FriendCards.h"
-#include "MainGame/Friends/FriendDataService.h"
+#include "MainGame/Friends/FriendDataCache.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/RedDots/RedDotComponent.h"
 #include "core/Children.h"
@@ -85,8 +85,7 @@ void MainMessageWindow::OnEnter() {
         SwitchToTotal();
         chats.GetChatTopic(relationId);  // somebody new joins the list
     }
-    shown.Open(*this, &MainMessageWindow::RefreshFromStore,
-               {chats.OnChanged, chats.answers.changed, FriendDataService::Current()});
+    shown.Open(*this, &MainMessageWindow::RefreshFromStore, {chats.OnChanged, chats.answers.changed});
 }
 
 void MainMessageWindow::OnExit() {

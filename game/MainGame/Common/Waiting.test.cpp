@@ -49,29 +49,30 @@ TEST_P(Lists, AreNotCalledEmptyBeforeTheServerSaysSo) {
     EXPECT_TRUE(!row || stage.Has(row));
 }
 
-INSTANTIATE_TEST_SUITE_P(
-    Screens, Lists,
-    testing::Values(
-        ListOf{"TrainSelectWindow", "/game/training/videos", "现在没有可以上的课"},
-        ListOf{"ArchivesPanel", "/game/training/videos", "资料室里还没有片子"},
-        ListOf{"TrainDownlineWindow", "/game/friend/training/active", "等大家下课"},
-        ListOf{"TrainDownlineScenePanel", "/game/friend/training/active", ""},
-        ListOf{"SignInPanel", "/game/signin/status", "", {}, "SignInPanel/reward"},
-        ListOf{"RankPanel", "/game/rank/list", "这里的位置，还在等它的主人"},
-        ListOf{"MainMessageWindow", "/game/friend/chat/topic", "认识了朋友"},
-        ListOf{"BagPanel", "/item/get_inventory", "去商店逛逛"},
-        ListOf{"GiftPanel", "/item/get_inventory", "去商店逛逛"}, ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
-        ListOf{"AchievementPanel", "/game/achievement/list", "", {}, "btn_unfinished"},
-        ListOf{"ShopPanel", "/shop/items", "店主还在上货"}, ListOf{"StagePanel", "/game/stage/progress", ""},
-        ListOf{"FriendsClientsWindow",
-               "/game/friend/friend_downlines",
-               "就可以向他们推广",
-               {"friendsTab", "toggle_client"}},
-        ListOf{"TeamPanel", "/game/friend/friend_downlines", "加入团队的人", {"teamTab"}},
-        ListOf{"FashionListPanel", "/game/fashion/current", ""},
-        ListOf{"GateOfOpportunityDraw", "/game/activity/list", "奖池未开放"},
-        ListOf{"GateOfOpportunityDraw", "/game/activity/status", "奖池未开放"}),
-    [](const auto& info) { return info.param.screen + std::to_string(info.index); });
+INSTANTIATE_TEST_SUITE_P(Screens, Lists,
+                         testing::Values(ListOf{"TrainSelectWindow", "/game/training/videos", "现在没有可以上的课"},
+                                         ListOf{"ArchivesPanel", "/game/training/videos", "资料室里还没有片子"},
+                                         ListOf{"TrainDownlineWindow", "/game/friend/training/active", "等大家下课"},
+                                         ListOf{"TrainDownlineScenePanel", "/game/friend/training/active", ""},
+                                         ListOf{"SignInPanel", "/game/signin/status", "", {}, "SignInPanel/reward"},
+                                         ListOf{"RankPanel", "/game/rank/list", "这里的位置，还在等它的主人"},
+                                         ListOf{"MainMessageWindow", "/game/friend/chat/topic", "认识了朋友"},
+                                         ListOf{"BagPanel", "/item/get_inventory", "去商店逛逛"},
+                                         ListOf{"GiftPanel", "/item/get_inventory", "去商店逛逛"},
+                                         ListOf{"MailWindow", "/game/mail/list", "邮箱空空的"},
+                                         ListOf{"AchievementPanel", "/game/achievement/list", "", {}, "btn_unfinished"},
+                                         ListOf{"ShopPanel", "/shop/items", "店主还在上货"},
+                                         ListOf{"StagePanel", "/game/stage/progress", ""},
+                                         ListOf{"FriendsClientsWindow",
+                                                "/game/friend/friend_downlines",
+                                                "就可以向他们推广",
+                                                {"friendsTab", "toggle_client"}},
+                                         ListOf{
+                                             "TeamPanel", "/game/friend/friend_downlines", "加入团队的人", {"teamTab"}},
+                                         ListOf{"FashionListPanel", "/game/fashion/current", ""},
+                                         ListOf{"GateOfOpportunityDraw", "/game/activity/list", "奖池未开放"},
+                                         ListOf{"GateOfOpportunityDraw", "/game/activity/status", "奖池未开放"}),
+                         [](const auto& info) { return info.param.screen + std::to_string(info.index); });
 
 TEST(EmptyLists, SayWhatToDoAboutIt) {
     GameStage stage;
@@ -99,10 +100,10 @@ TEST(Friends, AreMissedAloudOnlyWhereThePlayerAsksForThem) {
     stage.LogInAs(Returning).Run(5);
     const auto told = [&] { return std::ranges::count(stage.Toasts(), "获取朋友列表失败"); };
     const auto before = told();
-    stage.Open("MailWindow").Run(100);
-    EXPECT_EQ(told(), before);
-    Panels::Close("MailWindow");
     stage.Open("MainMessageWindow").Run(100);
+    EXPECT_EQ(told(), before);
+    Panels::Close("MainMessageWindow");
+    stage.Tap("friendsTab").Run(100);
     EXPECT_EQ(told(), before + 1);
 }
 

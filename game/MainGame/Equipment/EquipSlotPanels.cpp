@@ -19,7 +19,7 @@ namespace MainGame {
 // Opened with the slot's number. It follows the levels and the purse, which a paid upgrade reaches a little later.
 class EquipSlotPanel : public BasePanel {
 public:
-    DESCRIBE(EquipSlotPanel, BasePanel)
+    DESCRIBE(EquipSlotPanel, BasePanel, gwRoot, upgradeCostText)
 
 protected:
     explicit EquipSlotPanel(std::string_view nameForLog) : catalogs(nameForLog) {}
@@ -55,9 +55,15 @@ protected:
 
 private:
     void Refresh() {
-        if (slot >= 1 && slot <= EquipConfigService::SlotCount) Apply(Offer());
+        if (slot < 1 || slot > EquipConfigService::SlotCount) return;
+        const EquipUpgradeOffer offer = Offer();
+        gwRoot->SetActive(offer.level < offer.Cap() && offer.cost.IsValid());
+        upgradeCostText->SetText(Fill(GetText("所需 ：{{count}}"), {{"count", offer.cost.Quantity}}));
+        Apply(offer);
     }
 
+    Ref<Node> gwRoot;
+    Ref<Label> upgradeCostText;
     ScreenCatalogs catalogs;
     ShownData shown;
 };
@@ -65,13 +71,11 @@ private:
 class EquipDetailPanel : public EquipSlotPanel {
 public:
     EquipDetailPanel() : EquipSlotPanel("EquipDetailPanel") {}
-    DESCRIBE(EquipDetailPanel, EquipSlotPanel, piece, btnUpgrade, gwRoot, upgradeCostText, OnUpgradeClicked)
+    DESCRIBE(EquipDetailPanel, EquipSlotPanel, piece, btnUpgrade, OnUpgradeClicked)
 
 private:
     void Apply(const EquipUpgradeOffer& offer) override {
         RenderSide(*piece, offer.level);
-        gwRoot->SetActive(offer.level < offer.Cap() && offer.cost.IsValid());
-        upgradeCostText->SetText(Fill(GetText("所需 ：{{count}}"), {{"count", offer.cost.Quantity}}));
         btnUpgrade->SetInteractable(offer.CanUpgrade());
         btnUpgrade->node.SetActive(offer.level < offer.Cap());
         if (offer.level >= offer.Cap())
@@ -84,8 +88,6 @@ private:
 
     Ref<EquipPieceView> piece;
     Ref<Button> btnUpgrade;
-    Ref<Node> gwRoot;
-    Ref<Label> upgradeCostText;
 };
 
 class EquipUpgradePanel : public EquipSlotPanel {

@@ -2,9 +2,6 @@
 // a cycle of lines that block each other, so the board can be cleared at every moment; no finished line may shut in a
 // region that lines cannot fill. What is left is filled from the tightest region on, and where that fails the newest
 // lines around the trouble are taken back.
-//
-// Every trial costs a step of the configuration's budget. Once it is spent, lines no longer grow and nothing is taken
-// back, which leaves a few trials for each empty cell.
 #include "MatchArrow/Rules/Generator.h"
 
 #include <fmt/format.h>

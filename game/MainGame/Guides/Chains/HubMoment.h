@@ -16,7 +16,8 @@ enum class Leftovers { MayBeOpen, MustBeClosed };
 TaskOf<Attention::Turn> Take(std::string who, Leftovers leftovers, std::function<bool()> when = {},
                              PanelType page = PanelType::none);
 
-// Puts the leftovers away, with all that he has opened meanwhile, and shows the town, where every forced way begins. The hand of a task is withdrawn.
+// Puts the leftovers away, and what he has opened meanwhile, and shows the town, where every forced way begins. The
+// hand of a task is withdrawn.
 void ShowTown();
 
 bool HasTownItsPictures();  // and the meadow behind it

@@ -137,9 +137,12 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
             Log::Warning("[OnboardingOrchestrator] {}", missing);
             continue;
         }
-        if (step.fromTown) co_await UntilWhole(HubMoment::HasTownItsPictures);
         co_await UntilScreenIsClear();  // of the reward of the step before, for one
-        if (step.fromTown) HubMoment::ShowTown();
+        if (step.fromTown) {
+            co_await UntilWhole(HubMoment::HasTownItsPictures);
+            co_await UntilScreenIsClear();
+            HubMoment::ShowTown();
+        }
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
         if (!failure.empty()) co_return AbortChain(*chain, failure);
         co_await PauseAfter(step);
