@@ -7,7 +7,7 @@ namespace localserver {
 
 namespace {
 
-constexpr Time LoginLasts = 10 * 60;
+constexpr Time LoginLasts = 10 * 60;  // the game gives up sooner
 constexpr Time AccessLasts = 2 * 3600;
 constexpr Time RefreshLasts = 30 * 24 * 3600;
 
