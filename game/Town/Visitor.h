@@ -241,7 +241,8 @@ private:
         GoToVenue(player, MatchPairs::Road::Library);
         Visit("StaminaWindow");
         player.Tap("StartPanel/start").Gone("StartPanel").Run(3);
-        Visit("UseItemPanel", "hint");
+        player.Tap("放大镜").Run(stay);
+        player.Tap("UseItemPanel/noThanks").Gone("UseItemPanel");
         Visit("MiniGameAdPopupWindow");
         Visit("MiniGameFeedbackPanel");
         Do([] { Panels::Show("FailPanel"); }, 1);
@@ -256,12 +257,14 @@ private:
         pianist.LiftAll();
         player.See("PianoTilesGameOverPanel");
         player.Run(stay);
-        GoHome(player, "PianoTilesGameOverPanel");
+        player.Tap("PianoTilesGameOverPanel/modes");
+        GoHome(player, "PianoTilesModeSelectPanel");
 
         Golf::Road::GoToLinks(player, 7);
         player.Run(stay);
         Golf::Road::HoleOut(player);
-        GoHome(player, "GameOverPanel");
+        player.Tap("GameOverPanel/restart").Gone("GameOverPanel");
+        GoHome(player, "GamePanel");
 
         RopeSeries::Road::GoToPier(player);
         RopeSeries::Road::AwaitLevel(player, ++pierLevel);

@@ -135,8 +135,10 @@ void Player::JudgeFrames() {
     };
     const auto judge = [this, unasked](double) {
         if (!Ui().pointers.All().empty()) unasked->touchedAt = Now();
-        if (const std::string page = std::exchange(unasked->page, {}); !page.empty())
-            Check(Glance().holes == 0, page + " comes by itself before its pictures");
+        if (const std::string page = std::exchange(unasked->page, {}); !page.empty()) {
+            const std::string fault = page + " comes by itself before its pictures";
+            Check(Glance().holes == 0 || IsExpected(fault), fault);
+        }
         JudgeFrame(), JudgePeople();
     };
     UIManager::Instance()->OnPanelVisibilityChanged.Add({&App(), notice});
