@@ -102,12 +102,9 @@ inline void Win(Player& player, const std::function<void()>& play) {
         const std::string held = code == "coin" ? "03302" : code;
         player.Check(player.Owned(held) >= bagBefore[held].To<int64_t>().value_or(0) + quantity, code + " is paid");
     }
-    const auto read = [&](const Node& cell) {
-        shown[cell.Get<RewardItemElement>()->ItemCode()] = cell.Get<ItemCell>()->text;
-    };
-    read(player["WinPanel/preview"].node);
-    if (player.Has("WinPanel/rewards"))
-        for (Node* cell : player["WinPanel/rewards"].node.Children()) read(*cell);
+    for (const Node* cell : player["WinPanel/rewards"].node.Children())
+        shown[cell->Get<RewardItemElement>()->ItemCode()] = cell->Get<ItemCell>()->text;
+    player.Check(paid.contains(player["WinPanel/preview"].As<RewardItemElement>().ItemCode()), "one of it is large");
     player.Check(!paid.empty() && shown == paid, "the win panel shows what the server has paid");
 }
 

@@ -357,6 +357,7 @@ TEST_F(Venue, TheWinWindowHasRoomForItsRewardsBeforeTheyComeAndForMany) {
 
     WinPanel::DeliverRewards(std::vector<RewardItem>(9, {"02101", 12, "items/latte"}));
     stage.Run(1);
+    EXPECT_EQ(stage.All("x12").size(), 9u) << "the large one is no further prize";
     for (Node* cell : stage["WinPanel/rewards"].node.Children()) {
         EXPECT_TRUE(stage.Ui().Contains(stage["WinPanel/board"].node, stage.Middle(*cell)));
         EXPECT_GT(stage.Middle(*cell).y, stage.Middle("WinPanel/next").y + 100);

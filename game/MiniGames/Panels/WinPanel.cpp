@@ -14,10 +14,11 @@ namespace MiniGames {
 
 void RewardItemElement::Show(const RewardItem& reward) {
     itemCode = reward.itemCode;
+    auto* cell = node.Get<ItemCell>();
+    if (!cell) return node.Get<Image>()->SetSprite(reward.icon);
     const std::string rarity = ToLower(ItemCatalog::GetRarity(itemCode).Id);
     const bool hasFrame = rarity == "r" || rarity == "sr" || rarity == "ssr" || rarity == "ur";
-    node.Get<ItemCell>()->SetItem(reward.icon, hasFrame ? rarity : "none",
-                                  reward.quantity > 0 ? Format("x{0}", reward.quantity) : "");
+    cell->SetItem(reward.icon, hasFrame ? rarity : "none", reward.quantity > 0 ? Format("x{0}", reward.quantity) : "");
 }
 
 void WinPanel::DeliverRewards(std::vector<RewardItem> rewards) {
@@ -46,7 +47,7 @@ void WinPanel::Show(const std::vector<RewardItem>& rewards) {
     if (best != rewards.end() && best->icon.empty())
         Log::Warning("[WinPanel] 奖励含 SR 碎片（01201）但未解析到图标，预览位退回首个奖励。");
     if (best == rewards.end() || best->icon.empty()) best = rewards.begin();
-    previewItem->node.SetActive(true);
+    previewItem->node.SetActive(!best->icon.empty());
     previewItem->Show(*best);
     PopFrom(previewItem->node, 0, 0.5f);
     float delay = 0;

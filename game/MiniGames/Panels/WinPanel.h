@@ -11,7 +11,7 @@
 
 namespace MiniGames {
 
-// One reward, on an ItemCell.
+// One reward, on an ItemCell, or on an Image, which says no number.
 class RewardItemElement : public Component, public IRewardItem {
 public:
     void Show(const RewardItem& reward);
