@@ -727,7 +727,8 @@ TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
     GetItem(stage, "金币");
     stage.Tap("金币").Gone("GuidanceTipPanel", 1).Run(32);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel")) << "there is nothing left to try";
-    stage.Tap("金币").Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");
+    EXPECT_TRUE(stage.Tap("金币").See("UseItemPanel/get").As<UIGrayscale>().Enabled());
+    stage.Tap("获得(1/1)").SeeToast("该道具本局获取已达上限").Tap("noThanks");
     EXPECT_EQ(items, std::vector<std::string>{"金币"});
     Pause(stage);
     stage.Tap("PausePanel/restart").Gone("PausePanel");

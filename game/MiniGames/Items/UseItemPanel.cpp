@@ -3,6 +3,7 @@
 #include <map>
 
 #include "MiniGames/Items/ItemButtons.h"
+#include "MiniGames/Scene/PictureEffects.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Platform/PlatformBridge.h"
 #include "core/Log.h"
@@ -109,6 +110,7 @@ void UseItemPanel::RefreshCount() {
     haveObject->SetActive(GetUseCount(currentKey) > 0);
     noneObject->SetActive(GetUseCount(currentKey) == 0);
     getButton->SetText(GetText(GetRoundProgress(currentKey) ? getProgressKeyFull : getProgressKeyEmpty));
+    getButton->node.GetOrAdd<UIGrayscale>().SetEnabled(!CanGet(currentKey));  // a tap is told why
 }
 
 // Got or used: either way the bar and the board have more to show now.
