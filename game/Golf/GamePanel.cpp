@@ -35,7 +35,7 @@ std::string LabelOf(ScoreResult result) {
 class GamePanel : public BasePanel {
 public:
     DESCRIBE(GamePanel, BasePanel, holeTip, topExtraPadding, bottomExtraPadding, holeTipOffset, positionSmoothSpeed,
-             home, OnClickHome)
+             OnClickHome)
 
 protected:
     void OnStart() override {
@@ -53,9 +53,8 @@ private:
     void ShowPlay() {
         if (!manager) return;
         const Camera* camera = Application::Current().Service<Scenery>().MainCamera();
-        const bool isPlayed = State() == PanelState::Running, points = camera && manager->IsLaidOut() && isPlayed;
+        const bool points = camera && manager->IsLaidOut() && State() == PanelState::Running;
         holeTip->SetActive(points);
-        home->SetActive(isPlayed);
         if (points) PointAtHole(camera->View());
     }
 
@@ -81,7 +80,7 @@ private:
         return (screen.z < 0 ? -share : share) * node.Size();
     }
 
-    Ref<Node> holeTip, home;
+    Ref<Node> holeTip;
     float topExtraPadding = 80, bottomExtraPadding = 0, positionSmoothSpeed = 12;
     glm::vec2 holeTipOffset{0, 60};
 

@@ -51,7 +51,6 @@ ROAD("golf") {
     HoleOut(player);
     player.See("失败");
     player.Picture("over-par");
-    player.Tap("GameOverPanel/restart").Gone("GameOverPanel");
     GoHome(player, "GamePanel");
     player.Picture("map");
 

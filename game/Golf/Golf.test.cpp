@@ -227,8 +227,13 @@ TEST(Golf, TheCameraStopsBeforeAWallAndTurnsLateAndSlowlyWithABallOffItsLine) {
     }
 }
 
-TEST(Golf, WithoutACourseThereIsStillTheWayHome) {
+TEST(Golf, TheWayHomeIsOpenAfterAHoleAndWithoutACourse) {
     Links links;
+    TheRound().OnBallInHole();
+    links.See("GameOverPanel/restart");
+    GoHome(links, "GamePanel");
+
+    GoToLinks(links, 3);
     TheRound().course.minWorldHeight = 100;
     TheRound().RestartGame();
     links.Run(0.5);
