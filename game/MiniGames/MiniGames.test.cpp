@@ -132,10 +132,15 @@ TEST_F(Venue, ARoundStartsOnlyWhenItIsPaidForAndAtTheServersLevel) {
     EXPECT_EQ(Energy(), 23);
     EXPECT_EQ(EnergyState::TryGet()->Energy, 23);
     EXPECT_EQ(stage["GamePanel/level"].Text(), "第5关") << "that of the board which he still sees";
-    stage.Tap("WinPanel/close").See("StartPanel");
+    stage.Tap("WinPanel/close").See("StartPanel/第6关");
     StartRound(stage);
     EXPECT_EQ(stage["GamePanel/level"].Text(), "第6关");
     EXPECT_EQ(TheGame().played, (std::vector{5, 6}));
+
+    stage.server.Delay(Settle, 6s);
+    TheGame().Win();
+    stage.Tap("WinPanel/close").See("StartPanel/第6关");
+    stage.See("StartPanel/第7关");
 }
 
 TEST_F(Venue, OnACutLineHisLevelIsUnknownAndNotTheFirst) {

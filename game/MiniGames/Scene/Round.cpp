@@ -86,6 +86,7 @@ void Round::End() {
 }
 
 void Round::ReturnToStart() {
+    if (phase == Phase::Won) MiniGameLevelState::SetCurrentLevel(level);  // the start panel offers the next one
     End();
     Panels::Close("PausePanel");
     Panels::Show(PanelType::StartPanel);

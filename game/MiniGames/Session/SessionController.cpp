@@ -133,8 +133,11 @@ void MiniGameSessionController::OnFailConfirm() {
 void MiniGameSessionController::OnSettled(const Match& which) {
     if (which.sceneId != sceneId || which.Result() != MatchResult::Win) return;
     const bool isNewest = &which == match.get();
-    // The start card names it once a round has been paid for.
-    if (which.NextLevel() > 0 && (isNewest || !match) && round) round->SetCurrentLevel(Playable(which.NextLevel()));
+    if (which.NextLevel() > 0 && (isNewest || !match) && round) {
+        round->SetCurrentLevel(Playable(which.NextLevel()));
+        // While a board is in sight, the level that is named is the board's.
+        if (round->CurrentPhase() == Round::Phase::Idle) MiniGameLevelState::SetCurrentLevel(round->CurrentLevel());
+    }
     if (!isNewest) return;
     // Who has left the win panel already has a toast instead.
     match->isShown = round && round->CurrentPhase() == Round::Phase::Won;
