@@ -96,9 +96,15 @@ TEST_F(Login, LetsAReturningPlayerInByItself) {
     Submit(Returning);
     ASSERT_TRUE(IsIn());
     for (int start = 0; start < 2; ++start) {  // each refresh token is good for one start only
+        stage.server.Delay("/game/refresh", 2s);
         Restart();
+        stage.See("LoginPanel/phone");
+        stage.Run(1);
+        const float height = stage["card"].Size().y;
         ASSERT_TRUE(IsIn());
         EXPECT_EQ(ways, std::vector{LoginEntryWay::AutoRefresh});
+        stage.Run(0.1);
+        EXPECT_EQ(stage["card"].Size().y, height) << "whoever stands on the card would hop";
     }
     EXPECT_FALSE(Session().AccessToken().empty());
 }
