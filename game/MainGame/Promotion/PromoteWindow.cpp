@@ -108,11 +108,12 @@ void PromoteWindow::ApplyBranch(bool isMaxLevel) {
     iconNext->node.Parent()->SetActive(!isMaxLevel);
 }
 
-// The titles of the ranks go by D, so a star has none.
 void PromoteWindow::ApplyRank(Image& icon, Control& name, int starLevel) {
     if (!starIcons.empty())
         icon.SetSprite(starIcons[std::min(static_cast<size_t>(std::max(starLevel, 0)), starIcons.size() - 1)]);
-    name.SetText(Fill(GetText("{{level}}级"), {{"level", starLevel}}));
+    const RankLevelConfig& ranks = RankLevelConfig::Current();
+    const std::string title = ranks.GetLevelName(std::clamp(starLevel, 0, ranks.MaxLevel()), 1);
+    name.SetText(title.empty() ? Fill(GetText("{{level}}级"), {{"level", starLevel}}) : title);
 }
 
 void PromoteWindow::ApplyItem(const PromoteItemBinding& item, Requirement requirement) {

@@ -4,6 +4,7 @@
 #include "MainGame/Friends/FriendDataCache.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
+#include "MainGame/Profile/RankLevelConfig.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Promotion/PromoteBattlePanel.h"
@@ -373,7 +374,9 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     EXPECT_EQ(reopen([](auto&) {}), "goD goClass ");
     stage.server.ForgetTroubles();
     EXPECT_EQ(reopen([](auto& rich) { rich.starTrainings = 1; }), "goD goClass ");
-    EXPECT_EQ(stage["txtNow"].Text() + stage["txtNext"].Text(), "3级4级");
+    const auto title = [](int star) { return RankLevelConfig::Current().GetLevelName(star, 1); };
+    EXPECT_EQ(stage["txtNow"].Text(), title(3));
+    EXPECT_EQ(stage["txtNext"].Text(), title(4));
     EXPECT_EQ(stage["classValue"].Text(), "1/6");
     stage.Tap("goD").See("TeamPanel");
     stage.Open(PanelType::MePanel).Tap("btn_晋升").Tap("goD").Gone("MePanel");
@@ -398,7 +401,7 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.server.Delay("/game/star/promotion/progress", 5s);
     stage.Tap("btn_submit").SeeToast("晋升成功");
     EXPECT_FALSE(stage["btn_submit"].Interactable()) << "the next star's conditions are still on their way";
-    stage.See("txtNow/4级");
+    stage.See("txtNow/" + title(4));
 
     EXPECT_EQ(reopen([](auto& rich) { --rich.starLevel, EarnNextStar(rich); }), "btn_submit ");
     stage.Tap("PromoteWindow/close").Gone("PromoteWindow").Skip(31s);
@@ -410,7 +413,7 @@ TEST(PromoteWindow, OpensTheQuizOnlyAfterDAndLessons) {
     stage.server.Cut("/game/star/promote");
     const int star = stage.Account()["starLevel"].To<int>().value_or(0);
     stage.Tap("btn_submit").SeeToast("晋升成功");
-    stage.Await("the new star", [&] { return stage["txtNow"].Text() == fmt::format("{}级", star + 1); });
+    stage.Await("the new star", [&] { return stage["txtNow"].Text() == title(star + 1); });
     EXPECT_EQ(stage.Account()["starLevel"].To<int>(), star + 1);
 
     reopen([](auto& rich) { rich.starLevel = 1; });
