@@ -374,11 +374,14 @@ TEST_F(Career, EquipmentDoesWhatItSays) {
 
 TEST_F(Career, EachBoardHasItsOwnOrder) {
     Enter(Returning);
-    const json::value me = Profile("playerId");
-    Post("/game/rank/worship", {{"playerId", me}});
-    EXPECT_EQ(Get("/game/rank/list?rankCode=worship").at("rows").at(0).at("playerId"), me);
+    const auto mostWorshipped = [&] { return Get("/game/rank/list?rankCode=worship").at("rows").at(0); };
+    const json::value first = mostWorshipped();
+    EXPECT_GT(first.at("worshipCount").as_int64(), 0) << "the town has its favourites before anybody comes";
+    const json::value count = Post("/game/rank/worship", {{"playerId", first.at("playerId")}}).at("worshipCount");
+    EXPECT_EQ(count, first.at("worshipCount").as_int64() + 1);
+    EXPECT_EQ(mostWorshipped().at("worshipCount"), count);
     const json::value byWealth = Get("/game/rank/list").at("rows");
-    EXPECT_NE(byWealth.at(0).at("playerId"), me);
+    EXPECT_NE(byWealth.at(0).at("playerId"), first.at("playerId"));
     std::string title = "TS9";  // the wealth itself is not shown
     for (const json::value& row : byWealth.as_array()) {
         if (row.at("playerId").as_int64() > 1000) continue;  // a player, whose title goes by his D

@@ -30,7 +30,7 @@ std::vector<Ranked> Ranking(const Call& call) {
         const auto found = world.state.worships.find(static_cast<int>(row.Integer("PlayerID")));
         all.push_back({row.Integer("PlayerID"), row.Text("Identity"), row.Text("Nickname"), row.Text("Rank"),
                        row.Integer("Wealth"), row.Integer("Star"),
-                       found == world.state.worships.end() ? 0 : found->second, nullptr});
+                       row.Integer("Worships") + (found == world.state.worships.end() ? 0 : found->second), nullptr});
     }
     for (const Player& player : world.state.players) {
         if (player.identityCode.empty()) continue;
@@ -88,14 +88,14 @@ json::value Worship(Call& call) {
     constexpr Count Thanks = 10;
     Player& player = call.player;
     const auto ranking = Ranking(call);
-    const int whom = static_cast<int>(call.Integer("playerId"));
-    if (std::none_of(ranking.begin(), ranking.end(), [&](const Ranked& ranked) { return ranked.id == whom; }))
-        throw Refusal{"RankMessages.PLAYER_NOT_FOUND"};
+    const auto whom = std::ranges::find(ranking, call.Integer("playerId"), &Ranked::id);
+    if (whom == ranking.end()) throw Refusal{"RankMessages.PLAYER_NOT_FOUND"};
     if (player.worshipDay != Day(call.world.Now())) player.worships = 0;
     player.worshipDay = Day(call.world.Now());
     if (player.worships >= WorshipsADay) throw Refusal{"RankMessages.WORSHIP_LIMIT"};
     Give(player, item::Coin, Thanks);
-    return {{"worshipCount", ++call.world.state.worships[whom]},
+    ++call.world.state.worships[static_cast<int>(whom->id)];
+    return {{"worshipCount", whom->worshipped + 1},
             {"dailyWorshipCount", ++player.worships},
             {"rewardItemCode", "coin"},
             {"rewardQuantity", Thanks},
