@@ -730,6 +730,7 @@ TEST_F(Venue, AnItemComesOnceARoundAndIsPointedAtWhenHeIdles) {
     stage.See("GuidanceTipPanel", 2);
     EXPECT_EQ(&HandTarget(), &stage["金币"].node) << "not at the whole bar";
     GetItem(stage, "金币");
+    EXPECT_EQ(stage["items/Num"].Text(), "1");
     stage.Tap("金币").Gone("GuidanceTipPanel", 1).Run(32);
     EXPECT_FALSE(stage.Has("GuidanceTipPanel")) << "there is nothing left to try";
     EXPECT_TRUE(stage.Tap("金币").See("UseItemPanel/get").As<UIGrayscale>().Enabled());

@@ -51,16 +51,40 @@ Badge::Badge() {
 }
 
 void Badge::OnBuilt() {
+    // Its middle lies 8 inside the corner; what is longer grows to the left.
     if (node.Layout().size == glm::vec2(0))
-        node.SetLayout({.anchorMin = {1, 1}, .anchorMax = {1, 1}, .position = {-8, -8}, .size = {46, 46}});
+        node.SetLayout({.anchorMin = {1, 1},
+                        .anchorMax = {1, 1},
+                        .pivot = {1, 1},
+                        .position = glm::vec2(Size / 2 - 8),
+                        .size = glm::vec2(Size),
+                        .fitWidth = true});
     Plate::OnBuilt();
     if (text.empty()) SetCount(count);
 }
 
+Wish Badge::WishFor(int axis) {
+    Wish wish = Plate::WishFor(axis);
+    wish.least = std::max(wish.least, Size);
+    return wish;
+}
+
+void Badge::SetText(const std::string& value) {
+    Plate::SetText(value);
+    SetSprites(text.empty() ? "ui/dot" : "ui/badge");
+}
+
 void Badge::SetCount(int value) {
     count = std::max(0, value);
-    SetText(count > 9 ? "9+" : std::to_string(count));
+    SetText(Words(count));
     node.SetActive(count > 0);
+}
+
+std::string Badge::Words(int count, int mostDigits) {
+    if (count <= 1) return "";
+    int64_t limit = 1;
+    for (int digit = 0; digit < mostDigits && limit <= count; ++digit) limit *= 10;
+    return mostDigits <= 0 || count < limit ? std::to_string(count) : std::to_string(limit - 1) + "+";
 }
 
 // ---- Board

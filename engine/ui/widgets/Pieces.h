@@ -15,16 +15,25 @@ public:
     DESCRIBE(Plate, Control)
 };
 
-// The red dot of a node's upper right corner, with a number, "9+" above nine, or a word. Hidden when there is none.
+// The red dot of a node's upper right corner: a small one for one thing, a larger one with the number of several or
+// with a word. Hidden when there is none.
 class Badge : public Plate {
 public:
     Badge();
     int count = 0;
     void SetCount(int value);
+    // What a badge says of so many: nothing for one, "12", and "99+" beyond that many digits (0: no limit).
+    static std::string Words(int count, int mostDigits = 2);
+
+    void SetText(const std::string& value);  // leaves to the caller whether it is seen
+    Wish WishFor(int axis) override;
     DESCRIBE(Badge, Plate, count)
 
 protected:
     void OnBuilt() override;
+
+private:
+    static constexpr float Size = 46;
 };
 
 // A window's board. With an `awning`, a hue such as "lagoon-shade", it has a sign above with the title and, if it can

@@ -113,6 +113,25 @@ TEST_F(Widgets, ABarEndsWithItsTrack) {
     EXPECT_FALSE(part.Active());
 }
 
+TEST_F(Widgets, ABadgeIsASmallDotForOneThingAndHasRoomForItsNumber) {
+    Node& bag = stage.ShowText("<Image width='200' height='200'><Badge name='dot'/></Image>");
+    auto& badge = *bag.Find("dot")->Get<Badge>();
+    const auto look = [&](int count) {
+        badge.SetCount(count);
+        stage.Frame();
+        if (!stage.Has("dot")) return std::string("nothing");
+        Label* words = badge.FaceLabel();
+        const bool fits = !words || words->Measure().x <= words->node.Size().x + 0.01f;
+        return badge.Background()->sprite + " " + badge.text + (fits ? "" : " is cut");
+    };
+    EXPECT_EQ(look(0), "nothing");
+    EXPECT_EQ(look(150), "ui/badge 99+");
+    EXPECT_EQ(look(99), "ui/badge 99");
+    EXPECT_EQ(look(1), "ui/dot ");
+    EXPECT_EQ(badge.node.Size().x, badge.node.Size().y) << "round again";
+    EXPECT_EQ(Badge::Words(2000000000, 0), "2000000000");
+}
+
 TEST_F(Widgets, ATextFieldTakesWhatFitsIt) {
     stage.ShowText(R"(
         <Page name='page'><Column anchor='top' width='600'>

@@ -103,7 +103,10 @@ void ItemButtons::Refresh(const std::string& key) {
     Node* button = TryGetItemButtonTransform(key);
     if (!button) return;
     if (Node* plus = button->Find("+")) plus->SetActive(UseItemPanel::CanGet(key));
-    if (Node* count = button->Find("Num")) count->GetOrAdd<Badge>().SetCount(GetCount(key));
+    if (Node* count = button->Find("Num")) {
+        count->GetOrAdd<Badge>().SetText(std::to_string(GetCount(key)));
+        count->SetActive(GetCount(key) > 0);
+    }
     button->Get<Button>()->SetInteractable(IsAvailable(key) && buttonsInteractable);
     if (!IsAvailable(key) || button->Get<UIGrayscale>()) button->GetOrAdd<UIGrayscale>().SetEnabled(!IsAvailable(key));
 }

@@ -35,12 +35,4 @@ void RedDotModule::UnregisterObserver(std::string_view nodeKey, const Delegate<v
     if (tree) tree->RemoveListener(nodeKey, callback);
 }
 
-std::string RedDotBadge::Text(int count) const {
-    if (count <= 0) return showWhenZero ? "0" : "";
-    if (count == 1) return "";
-    int64_t limit = 1;
-    for (int digit = 0; digit < maxDigits && limit <= count; ++digit) limit *= 10;
-    return maxDigits <= 0 || count < limit ? std::to_string(count) : std::to_string(limit - 1) + "+";
-}
-
 }  // namespace ReZazerove

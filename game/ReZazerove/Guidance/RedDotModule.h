@@ -41,12 +41,4 @@ private:
     std::unique_ptr<RedDotTree> tree;  // between OnInit and OnDestroyModule
 };
 
-// What a badge shows: nothing for 0, the dot alone for 1, "12", and "99+" beyond `maxDigits` digits (0: no limit).
-struct RedDotBadge {
-    int maxDigits = 0;
-    bool showWhenZero = false;
-    bool Visible(int count) const { return count > 0 || showWhenZero; }
-    std::string Text(int count) const;
-};
-
 }  // namespace ReZazerove

@@ -160,14 +160,6 @@ TEST(RedDots, TheModuleTellsObserversAtOnceAndEverybodyAfterwards) {
     module.UnregisterObserver("Mail", {&badge, &Badge::Show});
     module.MarkRead("Mail");
     EXPECT_EQ(badge.count, 2);
-
-    RedDotBadge two{.maxDigits = 2}, zero{.showWhenZero = true};
-    EXPECT_EQ(two.Text(1), "");
-    EXPECT_EQ(two.Text(99), "99");
-    EXPECT_EQ(two.Text(150), "99+");
-    EXPECT_FALSE(two.Visible(0));
-    EXPECT_EQ(zero.Text(0), "0");
-    EXPECT_EQ(zero.Text(2000000000), "2000000000");
 }
 
 TEST(MyTool, Lists) {

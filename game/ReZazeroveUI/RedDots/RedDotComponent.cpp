@@ -31,10 +31,9 @@ void RedDotComponent::SetNodeKey(const std::string& key) {
 
 // A Badge as the root bears the number itself, unless it only says "!".
 void RedDotComponent::Show(int count) {
-    RedDotBadge badge{.maxDigits = maxDigits, .showWhenZero = showWhenZero};
-    const std::string number = badge.Text(count);
+    const std::string number = count <= 0 && showWhenZero ? "0" : Badge::Words(count, maxDigits);
     if (Badge* dot = redDotRoot ? redDotRoot->Get<Badge>() : nullptr; dot && dot->text != "!") dot->SetText(number);
-    if (redDotRoot) redDotRoot->SetActive(badge.Visible(count));
+    if (redDotRoot) redDotRoot->SetActive(count > 0 || showWhenZero);
     if (countText) countText->SetText(number);
 }
 
