@@ -665,15 +665,18 @@ TEST(DessertShop, AnExpansionWithoutAPriceInCoinsCanStillBeHad) {
     EXPECT_EQ(stage.Shop("expansion"), 1);
 }
 
-TEST(DessertShop, AClaimNeedNotWaitForTheStatusAfterTheLastOne) {
+TEST(DessertShop, RewardsAreToldOfUntilEachIsClaimedAndNoneWaitsForTheNextStatus) {
     OpenShop stage(R"({"shop":{"expansion":2}})");
     stage.server.Delay(Api::EndpointStatus, 20s, 9);
-    stage.Tap("btn_openUpgradePanel").Tap("toggle_extension");
+    EXPECT_EQ(stage["btn_openUpgradePanel/unclaimed"].Text(), "3") << "with a dessert";
+    stage.Tap("btn_openUpgradePanel").Tap("toggle_extension/unclaimed");
     for (const int row : {1, 2}) {
         const auto isClaimed = [&] { return DessertShopDataCache::Current().Status().RewardOfExpansion(row)->claimed; };
-        stage.Tap(Format("ExtensionGrid_{0}/claim", row)).Await("it is claimed", isClaimed, 2);
+        stage.Tap(Format("ExtensionGrid_{0}/take", row)).Await("it is claimed", isClaimed, 2);
     }
-    stage.Tap("toggle_base").Tap("Grid_05/claim").Tap("BaseUnlockTipPanel/go").See("cooker5", 2);
+    stage.Gone("toggle_extension/unclaimed").Tap("toggle_base").Tap("Grid_05/claim");
+    stage.Tap("BaseUnlockTipPanel/go").See("cooker5", 2);
+    EXPECT_FALSE(stage.Has("btn_openUpgradePanel/unclaimed"));
     EXPECT_EQ(std::ranges::count(stage.Toasts(), "操作进行中"), 0);
 }
 

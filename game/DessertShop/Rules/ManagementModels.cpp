@@ -39,4 +39,13 @@ void ManagementStatusModel::MarkClaimed(std::string_view category, int32_t level
     }
 }
 
+int ManagementStatusModel::ClaimableDesserts() const {
+    const auto waits = [](const ManagementBasicReward& row) { return row.IsClaimable() && !row.desserts.empty(); };
+    return basicRewards ? static_cast<int>(std::ranges::count_if(*basicRewards, waits)) : 0;
+}
+
+int ManagementStatusModel::ClaimableExpansions() const {
+    return static_cast<int>(std::ranges::count_if(expansionRewards, &TrackReward::IsClaimable));
+}
+
 }  // namespace DessertShop

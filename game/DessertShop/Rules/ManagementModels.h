@@ -113,6 +113,8 @@ struct ManagementStatusModel : CoinBonuses {
     const ManagementExpansionReward* RewardOfExpansion(int32_t level) const;
     bool IsClaimed(std::string_view category, int32_t level) const;
     void MarkClaimed(std::string_view category, int32_t level);  // as the next status will tell it
+    int ClaimableDesserts() const;
+    int ClaimableExpansions() const;
     int32_t ExpansionLevel() const { return expansion ? expansion->expansionLevel : 0; }
 
     DESCRIBE(ManagementStatusModel, CoinBonuses, playerId, shopId, unlocked, basic, expansion, activeDesserts,

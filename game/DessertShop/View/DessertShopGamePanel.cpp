@@ -11,6 +11,7 @@
 #include "ReZazeroveUI/Panels/Panels.h"
 #include "ui/widgets/Control.h"
 #include "ui/widgets/Label.h"
+#include "ui/widgets/Pieces.h"
 
 namespace DessertShop {
 
@@ -130,6 +131,7 @@ void DessertShopGamePanel::ShowStatus() {
     baseCoinPerSecText->SetText(General(status.baseCoinPerSec, SignificantDigits));
     effectiveCoinPerSecText->SetText(General(status.effectiveCoinPerSec, SignificantDigits));
     totalBonusPercentText->SetText(General(status.totalCoinBonusPercent, SignificantDigits) + "%");
+    rewardBadge->SetCount(status.unlocked ? status.ClaimableDesserts() + status.ClaimableExpansions() : 0);
     opening->SetActive(DessertShopDataService::Current().growth.IsBusy("unlock"));
     ShowCookers();
     ShowIcons();

@@ -3,6 +3,10 @@
 #include "DessertShop/View/PriceTag.h"
 #include "DessertShop/View/ShopScreen.h"
 
+namespace engine {
+class Badge;
+}  // namespace engine
+
 namespace DessertShop {
 
 // Where the shop is played. It keeps nothing of the shop: each place at the counter has one task, which walks its
@@ -14,7 +18,7 @@ public:
     DESCRIBE(DessertShopGamePanel, ShopScreen, classRoots, customerSlots, angryKaomoji, happyKaomoji,
              flyingFoodTemplate, flyingFoodContainer, flyingCoin, image_coin, coinText, levelText, baseCoinPerSecText,
              effectiveCoinPerSecText, totalBonusPercentText, upgradePrice, expandPrice, expandBeforeText,
-             expandAfterText, opening, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain)
+             expandAfterText, opening, rewardBadge, LevelUp, Expand, OpenUpgradePanel, OpenNotes, BackToMain)
 
 protected:
     void OnStart() override;
@@ -67,6 +71,7 @@ private:
     Ref<Label> coinText, levelText, baseCoinPerSecText, effectiveCoinPerSecText, totalBonusPercentText;
     Ref<Label> expandBeforeText, expandAfterText;
     Ref<PriceTag> upgradePrice, expandPrice;
+    Ref<Badge> rewardBadge;
 
     std::array<Place, CustomerSlotCount> places;
     std::array<std::vector<glm::vec3>, CookerCount> pendingConsumedFoodPositions;

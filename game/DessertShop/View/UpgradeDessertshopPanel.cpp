@@ -11,6 +11,7 @@
 #include "core/formats/Unicode.h"
 #include "ui/Motion.h"
 #include "ui/widgets/Label.h"
+#include "ui/widgets/Pieces.h"
 #include "ui/widgets/Toggle.h"
 
 namespace DessertShop {
@@ -46,7 +47,8 @@ public:
 
     Ref<Button> button;
 
-    DESCRIBE(RewardCell, Component, button, lockedNode, unlockedNode, lockedIcon, unlockedIcon, conditionText)
+    DESCRIBE(RewardCell, Component, button, lockedNode, unlockedNode, txtUnlockNode, lockedIcon, unlockedIcon,
+             conditionText)
 
     void SetIcon(const std::string& locked, const std::string& unlocked) {
         SetPicture(*lockedIcon, locked);
@@ -58,12 +60,13 @@ protected:
         const TrackReward reward = row ? *row : TrackReward();
         lockedNode->SetActive(!reward.unlocked);
         unlockedNode->SetActive(reward.unlocked);
+        txtUnlockNode->SetActive(reward.IsClaimable());
         button->SetInteractable(reward.IsClaimable());
         WaitsFor(*button, DessertShopDataService::Current().growth,
                  DessertShopDataService::RewardKey(category, reward.level), Alike::WaitToo);
     }
 
-    Ref<Node> lockedNode, unlockedNode;
+    Ref<Node> lockedNode, unlockedNode, txtUnlockNode;
     Ref<Image> lockedIcon, unlockedIcon;
     Ref<Label> conditionText;
 };
@@ -88,16 +91,14 @@ public:
     void Show(const ManagementStatusModel& status, int32_t shopLevel) {
         const ManagementBasicReward* reward = status.RewardOfProduct(productCode);
         SetState(ClaimRewardRequest::Basic, reward);
-        txtUnlockNode->SetActive(reward && reward->IsClaimable());
         conditionText->SetText(
             productLevel < 1 ? "" : Fill(GetText("甜品店店铺等级到达{{level}}级"), {{"level", productLevel}}));
         progressText->SetText(productLevel < 1 ? "" : Format("{0}/{1}", shopLevel, productLevel));
     }
 
-    DESCRIBE(DessertBaseViewGrid, RewardCell, txtUnlockNode, productNameText, progressText)
+    DESCRIBE(DessertBaseViewGrid, RewardCell, productNameText, progressText)
 
 private:
-    Ref<Node> txtUnlockNode;
     Ref<Label> productNameText, progressText;
     std::string productCode;
     int32_t productLevel = 1;
@@ -136,12 +137,12 @@ private:
     Tween blinking;
 };
 
-// Both tracks, a tab for each. It opens with the desserts.
+// Both tracks, a tab for each. It opens with the desserts; a badge tells of what waits on the other tab.
 class UpgradeDessertshopPanel : public ShopScreen {
 public:
-    DESCRIBE(UpgradeDessertshopPanel, ShopScreen, toggle_base, toggle_extension, txt_baseDesc, txt_extensionDesc,
-             baseView, extensionView, baseGridContainer, extensionGridContainer, gridTemplate, extensionGridTemplate,
-             extensionLockedIcons, extensionUnlockedIcons)
+    DESCRIBE(UpgradeDessertshopPanel, ShopScreen, toggle_base, toggle_extension, extensionBadge, txt_baseDesc,
+             txt_extensionDesc, baseView, extensionView, baseGridContainer, extensionGridContainer, gridTemplate,
+             extensionGridTemplate, extensionLockedIcons, extensionUnlockedIcons)
 
 private:
     void OnStart() override;
@@ -156,6 +157,7 @@ private:
     Task Claim(std::string category, int32_t level, std::optional<UnlockTipData> tip);
 
     Ref<Toggle> toggle_base, toggle_extension;
+    Ref<Badge> extensionBadge;
     Ref<Label> txt_baseDesc, txt_extensionDesc;
     Ref<Node> baseView, extensionView, baseGridContainer, extensionGridContainer;
     TemplateRef gridTemplate, extensionGridTemplate;
@@ -220,6 +222,7 @@ void UpgradeDessertshopPanel::RefreshView() {
     const ManagementStatusModel& status = manager->CachedStatus();
     baseView->SetActive(toggle_base->On());
     extensionView->SetActive(toggle_extension->On());
+    extensionBadge->SetCount(status.ClaimableExpansions());
     txt_baseDesc->SetText(Fill(GetText("店铺名称:甜品店 基础业务加成:{{addition}}%"),
                                {{"addition", FormatCost(status.totalCoinBonusPercent)}}));
     txt_extensionDesc->SetText(Fill(GetText("店铺名称:甜品店 拓展业务加成:{{addition}}%"),
