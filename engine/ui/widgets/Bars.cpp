@@ -37,16 +37,28 @@ void ProgressBar::Place() {
     const float share = ShareOf(shown), height = node.Size().y;
     const float width = std::max(height, std::round(node.Size().x * share));
     part->node.SetActive(share > 0);
-    part->node.SetLayout(
-        {.anchorMin = {0, 0}, .anchorMax = {0, 1}, .pivot = {0, 0.5f}, .position = {0, 0}, .size = {width, 0}});
+    const float start = reverse ? 1 : 0;
+    part->node.SetLayout({.anchorMin = {start, 0},
+                          .anchorMax = {start, 1},
+                          .pivot = {start, 0.5f},
+                          .position = {0, 0},
+                          .size = {width, 0}});
 }
 
 float ProgressBar::ShareOf(float amount) const {
-    return most > least ? glm::clamp((amount - least) / (most - least), 0.0f, 1.0f) : 0;
+    const float share = most > least ? (amount - least) / (most - least) : 0;
+    return isBounded ? glm::clamp(share, 0.0f, 1.0f) : share;
+}
+
+void ProgressBar::SetProgress(float share) {
+    SetValue(glm::mix(least, most, share));
+    isBounded = false;
+    Place();
 }
 
 void ProgressBar::SetValue(float newValue, float seconds) {
     value = newValue;
+    isBounded = true;
     if (seconds <= 0 || !Running()) {
         shown = value;
         time = length = 0;
@@ -86,7 +98,7 @@ void Slider::OnBuilt() {
 void Slider::Place() {
     ProgressBar::Place();
     if (!handle) return;
-    const float share = ShareOf(shown);
+    const float share = reverse ? 1 - ShareOf(shown) : ShareOf(shown);
     handle->node.SetLayout({.anchorMin = {share, 0.5f}, .anchorMax = {share, 0.5f}, .size = glm::vec2(knobSize)});
 }
 
@@ -122,7 +134,7 @@ void Slider::Follow(const PointerEvent& event) {
     if (!held || !ui.ToLocal(node, event.position, point)) return;
     const Box area = node.Area();
     const float share = glm::clamp((point.x - area.min.x) / std::max(1.0f, area.Size().x), 0.0f, 1.0f);
-    SetValue(glm::mix(least, most, share));
+    SetValue(glm::mix(least, most, reverse ? 1 - share : share));
 }
 
 void Slider::OnPress(PointerEvent& event) {

@@ -17,7 +17,11 @@ public:
     void SetValue(float newValue, float seconds = 0);
     void SetRange(float low, float high);
     ProgressBar();
-    DESCRIBE(ProgressBar, Element, value, least, most, sprite, color, track)
+
+    bool reverse = false;  // grows from the right
+    // A share of the track as it is: above 1 the coloured part goes on beyond the track's end.
+    void SetProgress(float share);
+    DESCRIBE(ProgressBar, Element, value, least, most, sprite, color, track, reverse)
 
 protected:
     void OnBuilt() override;
@@ -29,6 +33,7 @@ protected:
 
 private:
     Ref<Image> part;
+    bool isBounded = true;
     float from = 0, length = 0, time = 0;
 };
 

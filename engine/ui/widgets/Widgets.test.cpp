@@ -103,14 +103,20 @@ TEST_F(Widgets, ASliderFollowsTheFinger) {
     EXPECT_EQ(Log(), "");
 }
 
-TEST_F(Widgets, ABarEndsWithItsTrack) {
-    stage.ShowText("<ProgressBar name='bar' width='500' height='20'/>");
-    auto& bar = stage["bar"].As<ProgressBar>();
-    const Node& part = *bar.node.Find("part");
-    bar.SetValue(1.2f);
-    EXPECT_EQ(part.Size().x, 500);
-    bar.SetValue(-1);
-    EXPECT_FALSE(part.Active());
+TEST_F(Widgets, ABarEndsWithItsTrackUnlessItIsToldOtherwise) {
+    for (const bool reverse : {false, true}) {
+        Node& node = stage.ShowText(fmt::format("<ProgressBar width='500' height='20' reverse='{}'/>", reverse));
+        auto& bar = *node.Get<ProgressBar>();
+        const Node& part = *bar.node.Find("part");
+        bar.SetProgress(1.2f);
+        EXPECT_EQ(part.Size().x, 600);
+        bar.SetValue(1.2f);
+        EXPECT_EQ(part.Size().x, 500) << "a value keeps to the track again";
+        bar.SetValue(0.5f);
+        EXPECT_EQ(part.WorldPosition().x > bar.node.WorldPosition().x, reverse) << "which end it grows from";
+        bar.SetValue(-1);
+        EXPECT_FALSE(part.Active());
+    }
 }
 
 TEST_F(Widgets, ABadgeIsASmallDotForOneThingAndHasRoomForItsNumber) {
