@@ -299,7 +299,8 @@ void EarnIncome(World& world, Player& player, bool returning) {
     const Time now = world.Now(), seconds = std::min(now - shop.earnedUntil, LongestAbsencePaid);
     if (!shop.unlocked || seconds < 60) return;
     shop.earnedUntil = now;
-    const double rate = CoinsPerSecond(shop) * (1 + BonusOf(world, player).Total() / 100) * (player.dead ? 0.5 : 1);
+    const double left = player.dead ? 1 - WeakIncomeReductionPct / 100.0 : 1;
+    const double rate = CoinsPerSecond(shop) * (1 + BonusOf(world, player).Total() / 100) * left;
     const Count coins = std::llround(rate * static_cast<double>(seconds));
     Give(player, item::Coin, coins);
     world.Tell(

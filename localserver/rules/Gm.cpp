@@ -87,7 +87,7 @@ json::value SetWeakness(Call& call) {
     return {{"isDead", player.dead},
             {"deadNum", player.deaths},
             {"weaknessElapsedSeconds", weak},
-            {"weakIncomeReductionPct", player.dead ? 50 : 0},
+            {"weakIncomeReductionPct", player.dead ? WeakIncomeReductionPct : 0},
             {"weakLoseDownlineInSeconds", player.dead ? WeakLosesDownlineAfter - weak % WeakLosesDownlineAfter : 0},
             {"rDownlineCount", DownlineCount(player)},
             {"willLoseDownline", player.dead && DownlineCount(player) > 0},

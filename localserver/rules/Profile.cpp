@@ -69,7 +69,7 @@ json::value Profile(Call& call) {
         {"aqCap", 100},
         {"weakElapsedSeconds", weak},
         {"weakLoseDownlineInSeconds", player.dead ? WeakLosesDownlineAfter - weak % WeakLosesDownlineAfter : 0},
-        {"weakIncomeReductionPct", player.dead ? 50 : 0},
+        {"weakIncomeReductionPct", player.dead ? WeakIncomeReductionPct : 0},
     };
     if (!player.identityCode.empty()) profile["identityId"] = identity.Integer("Identity_id");
     for (const Training& training : player.trainings) {

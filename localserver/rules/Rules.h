@@ -7,6 +7,7 @@
 namespace localserver {
 
 constexpr Time WeakLosesDownlineAfter = 24 * 3600;
+constexpr int WeakIncomeReductionPct = 50;  // of what the business earns by itself
 
 namespace item {
 constexpr const char* Wealth = "03301";
