@@ -556,7 +556,7 @@ TEST(Rules, ANewPlayerGetsHisCharacterHisFriendAndHisFirstReward) {
 }
 
 TEST(Rules, AStarTakesTrainingsAQuizAndWhatTheTeamEarns) {
-    LocalServer server({});
+    LocalServer server({.standsAt = 1'766'000'000});  // not the end of a month, which takes the D away
     server.Start();
     Visitor game(server);
     game.Enter(Rich);
