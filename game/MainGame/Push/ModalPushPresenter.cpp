@@ -56,7 +56,7 @@ void ModalPushPresenter::OnCoinBalanceChanged(const CoinBalanceChangedFact& fact
 }
 
 void ModalPushPresenter::ShowOfflineIncomeWindow(double income) {
-    if (Panels::IsPresent(PanelType::SelectionsWindow))
+    if (Panels::IsInStack(PanelType::SelectionsWindow))
         return Log::Info("{}SelectionsWindow 已在栈中，跳过离线收益弹窗", LogPrefix);
     const std::string coins = ToDisplayString(income);
     LoadQueued(

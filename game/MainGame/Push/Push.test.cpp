@@ -96,7 +96,7 @@ void PushIncome(GameStage& stage, int coins) {
                       fmt::format(R"({{"balanceAfter":9000,"coin":{},"isOffline":true}})", coins));
 }
 
-TEST(OfflineIncome, GivesWayToAnOpenQuestionAndWaitsForTheNextScene) {
+TEST(OfflineIncome, WaitsForAnOpenQuestionAndForTheNextScene) {
     GameStage stage;
     stage.LogInAs(Returning);
     const auto read = [&](const std::string& coins) {
@@ -108,8 +108,10 @@ TEST(OfflineIncome, GivesWayToAnOpenQuestionAndWaitsForTheNextScene) {
     stage.See("问题");
     for (int coins : {1200, 0, 30}) PushIncome(stage, coins);
     stage.Run(1);
-    stage.Tap("好").Gone("SelectionsWindow").Run(3);
-    EXPECT_FALSE(stage.Has("SelectionsWindow"));
+    stage.Tap("好");
+    read("1,200");
+    read("30");
+    stage.Gone("SelectionsWindow");
 
     SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
     PushIncome(stage, 77);
