@@ -103,6 +103,21 @@ TEST(Arrows, NoTimeRunsAndNoItemIsSpentWhileTheBoardGrowsOrTheGameSleeps) {
     EXPECT_NE(stage["countdown/time"].Text(), "00:00") << "while the next board is being made";
 }
 
+TEST(Arrows, WhoWasMetComesInTheRoundWhichWaitsForHer) {
+    GameStage stage;
+    MainGame::MapRoad::TapHouse(stage.LogInAs(Returning), Mall);
+    stage.server.Delay("/game/story/node/complete", 3s);
+    stage.ReadStory();
+    StartRound(stage);
+    AwaitArrows(stage);
+    stage.See("GetClientWindow/苏可欣");
+    const float left = SecondsLeft(stage);
+    stage.Run(5);
+    EXPECT_EQ(SecondsLeft(stage), left);
+    stage.Tap("GetClientWindow/btn_close").Gone("GetClientWindow").Run(1);
+    EXPECT_LT(SecondsLeft(stage), left);
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Mall, RoundTroubles,
     testing::Values(RoundRow{

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Core/Telling.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Promotion/ConvertFailure.h"
 #include "MainGame/Promotion/PromoteBattleScene.h"
 #include "MainGame/Push/PushDeliveryGate.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
 #include "ReZazerove/Tools/NumberFormat.h"
 #include "ReZazeroveUI/Audio/Sounds.h"
 #include "ReZazeroveUI/Localization/Texts.h"
@@ -164,14 +164,14 @@ Task PromoteBattlePanel::PlayReleaseRoutine() {
 // ---- The verdict
 
 // Of a battle that the player no longer watches, as the answer took long or he has left. What follows a win, such as a
-// story, waits for its own moment: the pop-up may go with its scene, unseen.
+// story, waits for its own moment.
 static void TellOfBattle(int32_t relationId, const RequestResult<FriendConvertUnifiedResult>& answer) {
     if (!answer) return Say(answer, WhatToSay(answer, {.refused = "请求失败，请稍后重试"}));
     if (!answer.data->converted) return ToastInTurn(ConvertFailure::BuildFailReasonText(*answer.data));
     const auto tell = [relationId, status = answer.data->toStatus] {
         const FriendViewData* relation = FriendDataCache::Current().TryGet(relationId);
-        LoadQueued(PanelType::GetClientWindow,
-                   GetClientWindowContext{relation ? relation->friendId : "", static_cast<CharacterIdentity>(status)});
+        FriendStoryPlayer::Current().Reveal(
+            {relation ? relation->friendId : "", static_cast<CharacterIdentity>(status)});
         FriendScreenEvents::Current().OnChallengeSucceeded(relationId, status);
     };
     PushDeliveryGate* gate = PushDeliveryGate::Instance();  // it waits while scenes change

@@ -136,15 +136,16 @@ TEST_F(FriendStories, TheFirstFriendComesThoughTheReportIsCutAndATipLeadsToHim) 
     EXPECT_EQ(Rules().TryGetNextFirstMeetScene().value().info->triggerScene, "便利店");
 }
 
-TEST_F(FriendStories, TheTipComesThoughTheFirstFriendsWindowHasGoneWithItsScene) {
+TEST_F(FriendStories, TheFirstFriendComesInTheNextSceneIfHisOwnHasGoneBeforeHisTurnAndATipLeadsToHim) {
     LogInWithoutTheFirstFriend();
     Rules().TryPlaySceneFirstMeets("咖啡厅");
     stage.See("StoryDialogPanel");
     LoadQueued(PanelType::CommonBlockTipsPanel, "first");
     stage.ReadStory().See("CommonBlockTipsPanel");
     stage.Run(1);
-    ASSERT_TRUE(PanelShowQueue::Instance()->IsQueued(PanelType::GetClientWindow));
+    EXPECT_FALSE(stage.Has("GetClientWindow"));
     ChangeScene();
+    stage.Tap("GetClientWindow/btn_close");
     stage.ReadStory().See("MyTeamPanel/高远");
 }
 
@@ -275,7 +276,7 @@ TEST_F(FriendStories, AnInterruptedStoryOfTheAreasComesAgainWithALateRoster) {
     EXPECT_EQ(std::ranges::count(Played(), "雷天成成为客户选择分区后"), 1);
 }
 
-TEST_F(FriendStories, ALateWinBringsItsStoryAlthoughItsPopUpGoesWithTheScene) {
+TEST_F(FriendStories, ALateWinIsToldInTheNextSceneIfItsOwnHasGoneBeforeItsTurn) {
     const char* convert = "/game/friend/{relation}/convert";
     stage.LogInAs(Rich).server.Delay(convert, 2s);
     stage.Open("PromoteBattlePanel", Relation("jmy"));
@@ -287,7 +288,8 @@ TEST_F(FriendStories, ALateWinBringsItsStoryAlthoughItsPopUpGoesWithTheScene) {
     stage.Run(3);
     EXPECT_FALSE(stage.Has("GetClientWindow") || Controller().IsPlaying());
     SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
-    EXPECT_EQ(Played(), Titles{"姜民宇成为下线"});
+    stage.Await("its story", [] { return Controller().CurrentStoryId() == "姜民宇成为下线"; });
+    stage.ReadStory().See("获得下线");
 }
 
 // He had left the game before the first one came by itself, and finds it in the list.

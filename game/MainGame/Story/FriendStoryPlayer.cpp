@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "MainGame/Bag/BagDataService.h"
-#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Profile/UserDataService.h"
@@ -15,6 +14,7 @@
 #include "MainGame/Training/TrainingVideoFlow.h"
 #include "ReZazerove/ServiceContainer.h"
 #include "ReZazerove/Storage/LocalStorage.h"
+#include "ReZazeroveUI/Attention/Attention.h"
 #include "ServerConnection/Pushes/DomainFacts.h"
 #include "core/Changes.h"
 #include "core/Log.h"
@@ -182,7 +182,7 @@ void FriendStoryPlayer::Bootstrap() {
 
 void FriendStoryPlayer::Forget() {
     FriendDataCache::Current().CacheUpdated.Remove({this, &FriendStoryPlayer::OnFriendCacheUpdated});
-    DisarmFollowUp();
+    FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
     pendingPopups.clear();
     pendingTipFriendCode.clear();
     FirstMiniGameClearedThisSession = PendingZsfNoDFirst = PendingZsfDFirst = false;
@@ -269,10 +269,22 @@ void FriendStoryPlayer::HandleStoryEnded(const std::string& storyId) {
 void FriendStoryPlayer::OnReported(const std::string& storyId, const PendingPopup& popup) {
     if (popup.reportOnly) return Log::Info("[FriendStoryPlayer] 上报成功（仅上报，无弹窗）: storyId={}", storyId);
     const GetClientWindowContext context{popup.code, popup.identity};
-    LoadQueued(PanelType::GetClientWindow, context);
+    Reveal(context);
     MaybeArmFollowUp(context);
     Log::Info("[FriendStoryPlayer] 上报成功，弹出获得角色弹窗: code={} identity={}", popup.code,
               EnumName(popup.identity));
+}
+
+void FriendStoryPlayer::Reveal(const GetClientWindowContext& gained) {
+    Start(RevealInTurn(gained));
+}
+
+// With a question's rank, as it may come in a round. The queue of pop-ups would forget it with its scene.
+Task FriendStoryPlayer::RevealInTurn(GetClientWindowContext gained) {
+    const Attention::Turn turn =
+        co_await Attention::Current().Take({.who = gained.CharacterCode, .rank = Attention::Rank::Question});
+    Panels::Load(PanelType::GetClientWindow, gained);
+    co_await Until([] { return !Panels::IsPresent(PanelType::GetClientWindow); });
 }
 
 // ---- The tip that follows the first friend
@@ -280,24 +292,13 @@ void FriendStoryPlayer::OnReported(const std::string& storyId, const PendingPopu
 void FriendStoryPlayer::MaybeArmFollowUp(const GetClientWindowContext& context) {
     if (context.CharacterCode != Zsf || HasPlayedOrCompleted(TipStory)) return;
     FriendScreenEvents::Current().WindowClosed.AddOnce({this, &FriendStoryPlayer::OnGetClientClosed});
-    Application::Current().scenes.unloaded.AddOnce({this, &FriendStoryPlayer::OnSceneUnloaded});
-}
-
-void FriendStoryPlayer::DisarmFollowUp() {
-    FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
-    Application::Current().scenes.unloaded.Remove({this, &FriendStoryPlayer::OnSceneUnloaded});
 }
 
 // Another friend's window may close first.
 void FriendStoryPlayer::OnGetClientClosed(const GetClientWindowContext& context) {
     if (context.CharacterCode != Zsf) return;
-    DisarmFollowUp();
+    FriendScreenEvents::Current().WindowClosed.Remove({this, &FriendStoryPlayer::OnGetClientClosed});
     if (!HasPlayedOrCompleted(TipStory)) QueueFollowUpStory();
-}
-
-// His window has gone with it, seen or not.
-void FriendStoryPlayer::OnSceneUnloaded(const std::string&) {
-    OnGetClientClosed({Zsf});
 }
 
 void FriendStoryPlayer::QueueFollowUpStory() {

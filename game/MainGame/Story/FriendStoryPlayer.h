@@ -39,6 +39,9 @@ public:
     // Whose detail screen a story opens; empty unless the tip after the first meeting waits or plays.
     const std::string& PendingTipFriendCode() const { return pendingTipFriendCode; }
 
+    // Shows whom the player has just gained, next and wherever he is by then. Its window holds a round.
+    void Reveal(const GetClientWindowContext& gained);
+
     // All that may be due when the player comes home, as one batch.
     void TryPlayMainSceneStories();
 
@@ -110,11 +113,10 @@ private:
     bool PlayDirectly(const DirectStory& story, Delegate<void()> onDone);
     void HandleStoryEnded(const std::string& storyId);
     void OnReported(const std::string& storyId, const PendingPopup& popup);
+    Task RevealInTurn(GetClientWindowContext gained);
 
     void MaybeArmFollowUp(const GetClientWindowContext& context);
-    void DisarmFollowUp();
     void OnGetClientClosed(const GetClientWindowContext& context);
-    void OnSceneUnloaded(const std::string& scene);
     void QueueFollowUpStory();
 
     Task FindFirstMeet(std::string sceneName);
