@@ -149,6 +149,15 @@ TEST_F(FriendStories, TheFirstFriendComesInTheNextSceneIfHisOwnHasGoneBeforeHisT
     stage.ReadStory().See("MyTeamPanel/高远");
 }
 
+TEST_F(FriendStories, AMeetingWithSomebodyWhoIsAFriendAlreadyBringsHimNoSecondTime) {
+    stage.server.Edit(Returning, [](auto& world, auto& player) { localserver::Befriend(world, player, "lx"); });
+    stage.LogInAs(Returning);
+    Rules().TryPlaySceneFirstMeets("中央车站");
+    stage.ReadStory().Run(2);
+    EXPECT_EQ(stage.server.Requests(Report), 1);
+    EXPECT_FALSE(stage.Has("GetClientWindow"));
+}
+
 TEST_F(FriendStories, AVisitBringsOneMeetingAndOneThatIsBrokenOffComesAgain) {
     stage.LogInAs(Returning);
     Rules().TryPlaySceneFirstMeets("图书馆");

@@ -381,7 +381,8 @@ void FriendStoryPlayer::RequestFirstMeetByConfig(const FirstMeet& meeting) {
 TaskOf<bool> FriendStoryPlayer::ConfigFirstMeetGate(FirstMeet meeting) {
     Log::Info("[FriendStoryPlayer] 场景初遇放行（无任务门）: storyId={} scene={}", meeting.info->storyName,
               meeting.info->triggerScene);
-    pendingPopups[meeting.info->storyName] = {.code = meeting.friendCode, .reportOnly = false};
+    const bool isFriend = Friend(meeting.friendCode);  // won with the fragments of his card
+    pendingPopups[meeting.info->storyName] = {.code = meeting.friendCode, .reportOnly = isFriend};
     co_return true;
 }
 
