@@ -103,9 +103,12 @@ TEST(Arrows, NoTimeRunsAndNoItemIsSpentWhileTheBoardGrowsOrTheGameSleeps) {
     EXPECT_NE(stage["countdown/time"].Text(), "00:00") << "while the next board is being made";
 }
 
-TEST(Arrows, WhoWasMetComesInTheRoundWhichWaitsForHer) {
+TEST(Arrows, TheDoorOpensOnAFirstMeetingAndWhoWasMetComesInTheRoundWhichWaitsForHer) {
     GameStage stage;
     MainGame::MapRoad::TapHouse(stage.LogInAs(Returning), Mall);
+    stage.Await("the door is open", [&] { return stage.App().scenes.Active() == Mall && !stage.Has("ShopDoor"); });
+    EXPECT_TRUE(stage.Has("StoryDialogPanel"));
+
     stage.server.Delay("/game/story/node/complete", 3s);
     stage.ReadStory();
     StartRound(stage);

@@ -6,7 +6,9 @@
 #include "MiniGames/Panels/StartPanel.h"
 #include "MiniGames/Panels/WinPanel.h"
 #include "MiniGames/Session/MatchService.h"
+#include "ReZazeroveUI/Attention/Backstage.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "core/LaterFrame.h"
 #include "core/Log.h"
 #include "net/LostLine.h"
 
@@ -32,7 +34,14 @@ void MiniGameSessionController::OnEnabled() {
     MatchService::Current().settled.Add({this, &Self::OnSettled});
 
     if (isOnline) ResolveSceneIdAndFetchLevel();
-    if (traits.playsFirstMeets) FriendStoryPlayer::Current().TryPlaySceneFirstMeets(traits.venue);
+    if (traits.playsFirstMeets) Start(PlayFirstMeet());
+}
+
+// The door opens on a story that is due, not on the start panel before it.
+Task MiniGameSessionController::PlayFirstMeet() {
+    const auto visit = Backstage::Enter();
+    FriendStoryPlayer::Current().TryPlaySceneFirstMeets(traits.venue);
+    co_await LaterFrame();
 }
 
 void MiniGameSessionController::OnDisabled() {

@@ -57,6 +57,7 @@ protected:
 
 private:
     std::string Tag() const { return std::string(Type().name); }
+    Task PlayFirstMeet();
     void ResolveSceneIdAndFetchLevel();
     Task FetchLevel();
     void WriteLevel(int32_t level);
