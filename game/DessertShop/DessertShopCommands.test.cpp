@@ -41,7 +41,8 @@ const CommandCase ShopCommands[] = {
      .send = [] { return Succeeded(Shop().Sell("1", 2)); },
      .effect = DessertsInStock,
      .sendToAnother = [] { return Succeeded(Shop().Sell("2", 2)); },
-     .told = Told{.refused = ""}},  // a window says it, as of the next one and of a claim
+     .told =
+         Told{.refused = "", .unsent = std::string(NoLine)}},  // a window says it, as of the next one and of a claim
     {.name = "StartProduce",
      .path = Api::EndpointToolGenerate,
      .like = Rich,
@@ -49,7 +50,7 @@ const CommandCase ShopCommands[] = {
      .send = [] { return Succeeded(Shop().Generate("1")); },
      .effect = DessertsInStock,
      .sendToAnother = [] { return Succeeded(Shop().Generate("2")); },
-     .told = Told{.refused = ""}},
+     .told = Told{.refused = "", .unsent = std::string(NoLine)}},
     {.name = "LevelUp",
      .path = Api::EndpointUpgradeLevel,
      .like = Rich,

@@ -20,7 +20,11 @@ DessertShopServerApi Server() {
     return DessertShopServerApi::CreateFromContainer();
 }
 
-// It has a window in the shop.
+// A refusal has a window in the shop, which leads out of it; a lost line leads nobody out.
+std::string OnlyTheLine(const ServerRequestContext& failure) {
+    return failure.fate == Fate::Refused ? "" : failure.errorMessage;
+}
+// It has a window, too.
 std::string Nothing(const ServerRequestContext&) {
     return "";
 }
@@ -75,7 +79,7 @@ void DessertShopDataService::TakeStock(const std::string& toolCode, int32_t stoc
 
 Command<SellResult> DessertShopDataService::Sell(const std::string& toolCode, int32_t quantity) {
     const auto sale = stock.Run(SendSale(toolCode, quantity), toolCode);
-    Tell(sale, {}, {}, Nothing);  // he may have left the shop by then
+    Tell(sale, {}, {}, OnlyTheLine);  // he may have left the shop by then
     return sale;
 }
 
@@ -105,7 +109,7 @@ CommandTask<SellResult> DessertShopDataService::SendSale(std::string toolCode, i
 
 Command<GenerateToolResult> DessertShopDataService::Generate(const std::string& toolCode) {
     const auto batch = stock.Run(SendBatch(toolCode), toolCode);
-    Tell(batch, {}, {}, Nothing);
+    Tell(batch, {}, {}, OnlyTheLine);
     return batch;
 }
 

@@ -6,6 +6,7 @@
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Core/Signals.h"
 #include "MainGame/Core/Tables/DessertShopConfigService.h"
+#include "MainGame/Core/Telling.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
 #include "MainGame/Profile/UserDataService.h"
 #include "MainGame/Tasks/TaskDataService.h"
@@ -343,11 +344,13 @@ Answer<bool> DessertShopManager::ClaimReward(const std::string& category, int32_
         return Answer<bool>::Ready(false);
     }
     if (!MayGrow()) return Answer<bool>::Ready(false);
-    const auto claim = DessertShopDataService::Current().ClaimReward(category, level);
-    WhenRefused(claim, [this] {
+    DessertShopDataService* service = &DessertShopDataService::Current();  // he may have left the shop by then
+    const auto claim = service->ClaimReward(category, level);
+    claim.truth.Then(service, [service](const auto& outcome) {
+        if (!HasFailed(outcome)) return;
         SelectionsWindow::Open({.Title = GetText("上报失败"),
                                 .Description = GetText("奖励领取上报失败，请稍后重试。"),
-                                .Options = {{GetText("关闭"), {this, [] {}}}}});
+                                .Options = {{GetText("关闭"), {service, [] {}}}}});
     });
     return HasHappened(claim);
 }

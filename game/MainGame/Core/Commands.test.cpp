@@ -83,6 +83,11 @@ std::function<int64_t(const PlayerStage&)> InAccount(std::vector<std::string> pa
 
 namespace {
 
+std::string ForWantOfALine(std::string refused) {
+    const size_t reason = refused.find(NotEnough);
+    return reason == refused.npos ? refused : refused.replace(reason, NotEnough.size(), NoLine);
+}
+
 // One command in one game; each trouble meets an account of its own.
 class Trial {
 public:
@@ -232,8 +237,8 @@ public:
     // The player leaves while the answer is on its way, and reads the truth all the same, once.
     void LeftByItsScreen() {
         if (!command.told) return;
-        const auto& [done, refused, pending, foundSo, isEarned, screen, taps, context] = *command.told;
-        const std::string found = foundSo.value_or(done), network = "网络连接不稳定，请检查网络后重试";
+        const auto& [done, refused, pending, unsentSo, foundSo, isEarned, screen, taps, context] = *command.told;
+        const std::string found = foundSo.value_or(done), unsent = unsentSo.value_or(ForWantOfALine(refused));
         const auto cut = [this] { stage.server.Cut(command.path); };
         const auto nothing = [] {};
         const struct {
@@ -254,7 +259,7 @@ public:
             {"no line",
              [this] { stage.server.Stop(); },
              [this] { stage.server.Start(); },
-             {isEarned ? done : network},
+             {isEarned ? done : unsent},
              isEarned ? once : 0},
         };
         for (auto [trouble, before, meanwhile, toasts, effect] : cases) {

@@ -76,12 +76,16 @@ struct Sent {
     Answer<bool> soon, truth;
 };
 
+// The reasons: of each refusal here, and of what could not be sent.
+inline constexpr std::string_view NotEnough = "道具数量不足", NoLine = "网络连接不稳定，请检查网络后重试";
+
 // What the player reads, wherever he is by then.
 struct Told {
     std::string done;  // when it has worked; perhaps nothing
-    std::string refused = "道具数量不足", pending = "操作进行中";
-    std::optional<std::string> found = {};  // in place of `done`, when only his state tells that it has worked
-    bool isEarned = false;                  // so that it waits for a connection, too
+    std::string refused{NotEnough}, pending = "操作进行中";
+    std::optional<std::string> unsent = {};  // if not `refused` with the line as the reason
+    std::optional<std::string> found = {};   // in place of `done`, when only his state tells that it has worked
+    bool isEarned = false;                   // so that it waits for a connection, too
 
     // His way to it, when it is the screen that makes him hear of it. Else the service does, whoever has sent it.
     ReZazerove::PanelName screen = "";

@@ -160,7 +160,7 @@ public:
     CommandOf<Result> Run(TaskOf<Result> command, const std::string& whom = "") {
         if (IsBusy(whom)) {
             ++owner.busyTaps;
-            return Answer<Result>::Ready(NotSent(busyText));
+            return Answer<Result>::Ready(NotSent(busyText, ServerErrorCode::Unknown));
         }
         std::shared_ptr<void> hold = DataService::MarkUnderWay();
         held[whom] = {hold, hold, Now(Clock::Real)};

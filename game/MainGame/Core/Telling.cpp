@@ -53,22 +53,21 @@ std::function<std::string(const ServerRequestContext&)> Because(std::string_view
     };
 }
 
+bool HasFailed(const ServerRequestContext& outcome) {
+    const bool isOver = outcome.fate == Fate::Refused || outcome.fate == Fate::NotSent;
+    return isOver && outcome.errorCode != ServerErrorCode::Unknown && !outcome.IsBadToken();
+}
+
 std::string WhatToSay(const ServerRequestContext& outcome, const Words& words) {
-    if (outcome.IsBadToken()) return "";  // the player is being asked to log in
-    switch (outcome.fate) {
-        case Fate::Done:
-            return words.done;
-        case Fate::Refused:
-            return words.refused.empty()
-                       ? outcome.errorMessage
-                       : Fill(GetText(words.refused),
-                              {{"error", outcome.errorMessage.empty() ? GetText("未知错误") : outcome.errorMessage}});
-        case Fate::NotSent:
-            return outcome.errorMessage;
-        case Fate::Unknown:
-            return "";  // he has read that it is pending, and sees his state
+    if (outcome.IsSuccess()) return words.done;
+    if (!HasFailed(outcome)) {
+        // Else he has read that it is pending, or is being asked to log in.
+        return outcome.errorCode == ServerErrorCode::Unknown ? outcome.errorMessage : "";
     }
-    return "";
+    const std::string& reason = outcome.errorMessage;
+    return words.refused.empty()
+               ? reason
+               : Fill(GetText(words.refused), {{"error", reason.empty() ? GetText("未知错误") : reason}});
 }
 
 void Say(const ServerRequestContext& outcome, std::string text) {

@@ -7,15 +7,14 @@ namespace MainGame {
 // What the player reads of a command. What a text leaves out is said by the server or shown by `show`.
 struct Words {
     std::string done;
-    std::string refused;                 // in place of the server's reason; may hold it as {{error}}
+    std::string refused;                 // or could not be sent; in place of the reason, and may hold it as {{error}}
     std::string pending = "操作进行中";  // when it is still not known after 15 s
 };
 
-// Tells him once, wherever he is by then. A command that was not sent, or not carried out, says so by itself; one that
-// ended with a logout, or for want of a login, says nothing.
+// Tells him once, wherever he is by then. One that ended with a logout, or for want of a login, says nothing.
 //
 // `show` is called with a success, and takes nothing of the screen along: that may be gone. So does `explain`, which
-// words a refusal in place of `words.refused`, or shows it and leaves no words.
+// words a failure in place of `words.refused`, or shows it and leaves no words.
 template <class Result>
 void Tell(const CommandOf<Result>& command, Words words,
           std::type_identity_t<std::function<void(const Result&)>> show = {},
@@ -29,6 +28,8 @@ void ToastInTurn(std::string text);
 
 // ----
 
+// Refused, or not sent; neither a second tap on what is under way nor the end of a session.
+bool HasFailed(const ServerRequestContext& outcome);
 std::string WhatToSay(const ServerRequestContext& outcome, const Words& words);
 void Say(const ServerRequestContext& outcome, std::string text);
 
@@ -40,8 +41,7 @@ void Tell(const CommandOf<Result>& command, Words words, std::type_identity_t<st
         if (soon.IsUnknownOutcome()) ToastInTurn(words.pending);
     });
     command.truth.Then(&game, [words, show, explain](const Result& outcome) {
-        const bool isExplained = explain && outcome.fate == Fate::Refused && !outcome.IsBadToken();
-        Say(outcome, isExplained ? explain(outcome) : WhatToSay(outcome, words));
+        Say(outcome, explain && HasFailed(outcome) ? explain(outcome) : WhatToSay(outcome, words));
         if (outcome && show) show(outcome);
     });
 }

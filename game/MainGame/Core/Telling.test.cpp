@@ -32,7 +32,8 @@ TEST(Telling, SaysWhatIsTrueAndNothingTwice) {
         {Done(), {.done = "升级成功"}, "升级成功"},
         {Failed(Code::Failure, Fate::Refused), {.done = "升级成功"}, "理由"},
         {Failed(Code::Failure, Fate::Refused), {.refused = "领取失败：{{error}}"}, "领取失败：理由"},
-        {Failed(Code::NetworkError, Fate::NotSent), {.refused = "领取失败"}, "理由"},
+        {Failed(Code::NetworkError, Fate::NotSent), {.refused = "领取失败：{{error}}"}, "领取失败：理由"},
+        {Failed(Code::Unknown, Fate::NotSent), {.refused = "领取失败"}, "理由"},  // the one before it is under way
         {Failed(Code::BadToken, Fate::Refused), {.refused = "领取失败"}, ""},  // the question about the login comes
         {Failed(Code::Timeout, Fate::Unknown), {.refused = "领取失败"}, ""},
         {{}, {.refused = "领取失败"}, ""},  // a logout

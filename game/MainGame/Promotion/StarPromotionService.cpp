@@ -76,7 +76,6 @@ TaskOf<StarPromotionService::QuizOutcome> StarPromotionService::SendQuiz(int32_t
     auto graded = co_await AskUntilKnown(
         NoHub, [&](auto& hub) { return hub.friends.SubmitStarQuiz(starLevel, answers); },
         {.twice = Twice::IsRefused, .refetch = [this] { return progress.Reconcile(); }, .hasHappened = hasPassed});
-    if (graded.fate == Fate::NotSent) co_return graded;
     if (graded && !graded.data && hasPassed())
         graded.data = {.toStar = CurrentStar(),
                        .quizPassed = true,

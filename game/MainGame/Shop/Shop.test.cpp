@@ -17,6 +17,7 @@ const CommandCase Purchases[] = {
      .send = [] { return Succeeded(ShopDataService::Current().Purchase("01201")); },
      .effect = InAccount({"bag", "03304"}),
      .told = Told{.done = "购买成功",
+                  .unsent = "购买失败",
                   .screen = PanelType::ShopBuyWindow,
                   .taps = {"btn_buy"},
                   .context =
@@ -79,7 +80,7 @@ TEST(ShopScreen, ALostAnswerOrAClosedWindowCostsOnceAndSaysSo) {
     EXPECT_EQ(stage.Owned("03302"), coins - 60);
 
     stage.server.Refuse("/shop/purchase", "Down", {.status = 503});
-    stage.Tap("btn_buy").SeeToast("网络连接不稳定");
+    stage.Tap("btn_buy").SeeToast("购买失败");
     EXPECT_TRUE(stage["btn_buy"].Interactable());
     EXPECT_EQ(stage.Owned("03302"), coins - 60);
 }

@@ -38,8 +38,12 @@ void ShowBought(const ShopDataService::PurchaseOutcome& bought) {
         {{.ItemCode = bought.data->itemCode, .Quantity = std::max(bought.data->quantity, 1)}});
 }
 
-std::string ExplainRefusal(const ShopDataService::PurchaseOutcome& outcome) {
-    const PurchaseBizError refusal = outcome.refusal.value_or(PurchaseBizError());
+std::string ExplainFailure(const ShopDataService::PurchaseOutcome& outcome) {
+    if (!outcome.refusal) {
+        Log::Warning("[ShopBuyWindow] 购买失败: {}", outcome.errorMessage);
+        return "购买失败";
+    }
+    const PurchaseBizError& refusal = *outcome.refusal;
     Log::Warning("[ShopBuyWindow] 购买业务失败: reason={}, msg={}", refusal.reason, refusal.msg);
     if (refusal.reason == "insufficient_exchange_item" && refusal.required > 0)
         return Fill(GetText("兑换道具不足（持有{{hold}}/需要{{required}}）"),
@@ -142,7 +146,7 @@ private:
             TellOfPurchase(offer);
             ShowBought(bought);
         };
-        Tell(purchase, {}, show, ExplainRefusal);
+        Tell(purchase, {}, show, ExplainFailure);
         purchase.truth.Then(this, [this](const ShopDataService::PurchaseOutcome& known) {
             if (known) return;
             purchasing = false;
