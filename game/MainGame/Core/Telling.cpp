@@ -6,44 +6,69 @@
 #include "MainGame/Core/DataService.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "core/Log.h"
+#include "core/Now.h"
 #include "core/formats/Format.h"
+#include "net/LostLine.h"
 
 namespace MainGame {
 namespace {
 
-// After an outage several commands become known at once, and a toast replaces the one before it.
 class ToastLine : public DataService {
 public:
     ToastLine() : DataService("ToastLine") {}
 
-    // Who taps on and on while the line is away has read enough of that when it is back.
     void Add(std::string text) {
+        if (!IsSessionOpen()) return;
+        if (!isLate) return Say(text);
         if (std::ranges::count(waiting, text) > 0) return;
         waiting.push_back(std::move(text));
         if (!speaking.Running()) speaking = Start(Speak());
     }
+
+    bool isLate = false;  // what is being told of now
 
 private:
     static constexpr double ReadingSeconds = 2.5;
 
     void Forget() override { waiting.clear(); }
 
+    void Say(const std::string& text) {
+        Toast(text);
+        readAt = Now(Clock::Unscaled) + ReadingSeconds;
+    }
+
     Task Speak() {
         while (!waiting.empty()) {
-            Toast(waiting.front());
+            if (const double left = readAt - Now(Clock::Unscaled); left > 0) {
+                co_await Seconds(left);
+                continue;  // another word may have come meanwhile
+            }
+            Say(waiting.front());
             waiting.pop_front();
-            co_await Seconds(ReadingSeconds);
         }
     }
 
     std::deque<std::string> waiting;
+    double readAt = 0;  // the last word
     TaskHandle speaking;
 };
+
+ToastLine& Line() {
+    return Application::Current().Service<ToastLine>();
+}
 
 }  // namespace
 
 void ToastInTurn(std::string text) {
-    if (!text.empty()) Application::Current().Service<ToastLine>().Add(std::move(text));
+    if (!text.empty()) Line().Add(std::move(text));
+}
+
+Telling::Telling() : returns(Pauses::Returns()) {}
+
+void Telling::Run(const std::function<void()>& say) const {
+    const bool before = std::exchange(Line().isLate, returns != Pauses::Returns());
+    Guarded(say);
+    Line().isLate = before;
 }
 
 std::function<std::string(const ServerRequestContext&)> Because(std::string_view plain, std::string_view withReason) {

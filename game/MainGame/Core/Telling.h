@@ -23,8 +23,19 @@ void Tell(const CommandOf<Result>& command, Words words,
 // For `explain`: the server's reason in a sentence that holds it as {{err}}, or a plain one if it gives none.
 std::function<std::string(const ServerRequestContext&)> Because(std::string_view plain, std::string_view withReason);
 
-// Says it when the toasts before it have been read. A logout drops what is left.
+// Says it at once. What `Telling` brings late is said when the words before it have been read; a logout drops the rest.
 void ToastInTurn(std::string text);
+
+// Made when something is asked for, and used when the player hears of it. After an outage several things become known
+// together, and a toast replaces the one before it: what `say` says stands in line then.
+class Telling {
+public:
+    Telling();
+    void Run(const std::function<void()>& say) const;
+
+private:
+    int returns;  // of the line, until then
+};
 
 // ----
 
@@ -40,9 +51,11 @@ void Tell(const CommandOf<Result>& command, Words words, std::type_identity_t<st
     command.Then(&game, [words](const Result& soon) {
         if (soon.IsUnknownOutcome()) ToastInTurn(words.pending);
     });
-    command.truth.Then(&game, [words, show, explain](const Result& outcome) {
-        Say(outcome, explain && HasFailed(outcome) ? explain(outcome) : WhatToSay(outcome, words));
-        if (outcome && show) show(outcome);
+    command.truth.Then(&game, [words, show, explain, telling = Telling()](const Result& outcome) {
+        telling.Run([&] {
+            Say(outcome, explain && HasFailed(outcome) ? explain(outcome) : WhatToSay(outcome, words));
+            if (outcome && show) show(outcome);
+        });
     });
 }
 

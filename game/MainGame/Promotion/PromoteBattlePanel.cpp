@@ -184,12 +184,12 @@ void PromoteBattlePanel::DoConvert() {
     isAwaitingVerdict = true;
     FriendDataService& friends = FriendDataService::Current();
     const auto battle = friends.Convert(relationId);
-    battle.truth.Then(&friends, [panel = Ref(this), id = relationId](const auto& answer) {
+    battle.truth.Then(&friends, [panel = Ref(this), id = relationId, telling = Telling()](const auto& answer) {
         const bool isWatched = panel && panel->State() != PanelState::Started;  // it may be on its way out
         if (isWatched && panel->isAwaitingVerdict && panel->relationId == id)
             panel->OnConvertKnown(answer);
         else
-            TellOfBattle(id, answer);
+            telling.Run([&] { TellOfBattle(id, answer); });
     });
     battle.Then(this, [this, id = relationId](const auto& answer) {
         if (!answer.IsUnknownOutcome() || !isAwaitingVerdict || relationId != id) return;
