@@ -171,7 +171,7 @@ TEST(Buttons, WaitUntilAJourneyShows) {
     const int32_t member = FriendDataCache::Current().TryGetByFriendCode("zsf")->relationId;
     stage.Open("DispatchWindow", PanelRelationParam{member}).Run(1);
     stage.server.Delay("/game/friend/dispatch/active", 3s);
-    stage.Tap("btn_go").Run(2);
+    stage.Tap("btn_go").SeeToast("派遣成功", 1).Run(2);
     EXPECT_TRUE(stage.Has("btn_go/waiting"));
     stage.Gone("btn_go").See("派遣任务进行中");
 }

@@ -126,6 +126,14 @@ TEST(DrawPanel, GivesTheTicketOfAnAdvertWhoseReportWasLostWithoutAWindowToWhoHas
     EXPECT_FALSE(stage.Has("ItemObtainedWindow"));
 }
 
+TEST(CardPanel, WelcomesTheFriendWithTheAnswerAndDoesNotOfferHimAgain) {
+    GameStage stage;
+    stage.LogInAs(Rich).Open("GateOfOpportunityAction");
+    stage.server.Delay("/game/friend/friend_downlines", 4s);
+    stage.Tap("card_lx/btn_redeem").See("GetClientWindow", 2);
+    EXPECT_FALSE(stage["card_lx/btn_redeem"].Interactable());
+}
+
 TEST(CardPanel, WelcomesTheFriendAlsoWhenTheAnswerIsLostAndThePlayerHasLeft) {
     GameStage stage;
     stage.LogInAs(Rich).Tap("gate").Tap("btn_enter").Tap("知道了");

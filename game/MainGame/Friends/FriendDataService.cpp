@@ -391,8 +391,7 @@ TaskOf<FriendDataService::UnlockOutcome> FriendDataService::SendUnlock(std::stri
         unlocked.data = {
             .relationId = std::to_string(one->relationId), .friendCode = one->friendId, .friendName = one->displayName};
     PublishFact(InventoryChangedFact{});
-    const Answer<bool> roster = Run(Reconcile());  // the card keeps its button until it is sold, which shows the wait
-    co_await Until([&] { return newcomer() || roster.IsReady(); }, ReconcileWaitTimeoutSeconds);
+    unlocks.KeepBusy(Reconcile());  // the card keeps its button until it is sold, which shows the wait
     co_return unlocked;
 }
 

@@ -93,10 +93,9 @@ CommandTask<StartDispatchResult> DispatchDataService::SendStart(std::string rela
                         .expectedFinishTime = mine() ? mine()->expectedFinishTime : ""};
 
     const int32_t id = ParseInt(started.data->relationId).value_or(0);
-    const Answer<bool> list = Run(Reconcile());  // the button shows the wait until it gives way to the journey
+    starts.KeepBusy(Reconcile(), relationId);  // the button shows the wait until it gives way to the journey
     SignalBus::Publish(DispatchStartedSignal{id, started.data->dispatchDuration, started.data->expectedFinishTime});
     PublishStateChanged(id);
-    co_await Until([&] { return mine() || list.IsReady(); }, ReconcileWaitTimeoutSeconds);
     co_return started;
 }
 
