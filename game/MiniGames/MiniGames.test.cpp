@@ -384,6 +384,17 @@ TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
     EXPECT_EQ(UserDataService::Current().TryGetCoin(), stage.Owned(Coin));
 }
 
+TEST_F(Venue, WhoLeavesTheWinPanelBeforeHisRewardIsCountedHearsOfItStill) {
+    GoToVenue(stage, Cafe);
+    for (const char* way : {"WinPanel/close", "WinPanel/home"}) {
+        SCOPED_TRACE(way);
+        StartRound(stage);
+        stage.server.Delay(Settle, 3s);
+        TheGame().Win();
+        stage.Tap(way).SeeToast("上一局的奖励已到账", 8);
+    }
+}
+
 TEST_F(Venue, AWinThatWasPaidIsNeverCalledLostHoweverLongTheLineIsAway) {
     Start();
     stage.server.Cut(Settle);

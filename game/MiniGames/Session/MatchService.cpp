@@ -164,6 +164,7 @@ CommandTask<GameMatchSettleResultModel> MatchService::SendSettlement(std::shared
 }
 
 Task MatchService::Follow(std::shared_ptr<Match> match, Command<GameMatchSettleResultModel> settlement) {
+    const Telling telling;
     if ((co_await settlement).fate == Fate::Unknown && match->IsOwed() && First(match->isOverdue))
         ToastInTurn("网络不稳，本局奖励稍后补发");
     const Match::SettleAnswer answer = co_await settlement.truth;
@@ -172,11 +173,9 @@ Task MatchService::Follow(std::shared_ptr<Match> match, Command<GameMatchSettleR
         match->rewards = MinigameSettleRewardReporter::ReportSettled(answer.data->rewards, answer.data->status);
     OwedWins::Note(*match);
     settled(*match);
-    if (match->Result() != MatchResult::Win) co_return;
-    if (match->Now() == Match::State::Void)
-        ToastInTurn("本局成绩未能记录");
-    else if (match->isOverdue && !match->isShown)
-        ToastInTurn("上一局的奖励已到账");
+    const bool isVoid = match->Now() == Match::State::Void;
+    if (match->Result() == MatchResult::Win && (isVoid || !match->isShown))
+        telling.Run([&] { ToastInTurn(isVoid ? "本局成绩未能记录" : "上一局的奖励已到账"); });
 }
 
 // ---- Progress
