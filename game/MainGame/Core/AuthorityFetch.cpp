@@ -91,7 +91,8 @@ Answer<bool> AuthorityFetch::StartFetch(bool quietly) {
 
 Arrival AuthorityFetch::Where() const {
     if (cache.IsLoaded()) return Arrival::There;
-    return IsBusy() && !isQuiet ? Arrival::OnItsWay : Arrival::Late;
+    const bool isAwaited = IsBusy() && !isQuiet;
+    return isAwaited || !DataService::IsSessionOpen() ? Arrival::OnItsWay : Arrival::Late;  // a logout delays nothing
 }
 
 void AuthorityFetch::Supersede() {

@@ -136,6 +136,7 @@ TEST(DrawService, WaitsForNoActivityWhenNobodyIsAsked) {
     stage.LogInAs(Rich);
     DataService::ResetAllForLogout();
     Gate().Preload();  // by a screen that is still there
+    Gate().InitializeForSession();
     EXPECT_NE(Gate().Where(), Arrival::OnItsWay);
 }
 

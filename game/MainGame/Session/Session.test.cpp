@@ -142,6 +142,12 @@ TEST(Logout, ShowsThatItWaits) {
     GameStage stage;
     stage.LogInAs(Rich).Tap("settings").server.Delay("/game/logout", 3s);
     stage.Tap("logout").See("logout/waiting");
+    bool isTaskMissed = false;
+    stage.Await("the login", [&] {
+        isTaskMissed |= stage.Has("任务还没有送到");
+        return stage.Has("LoginPanel/phone");
+    });
+    EXPECT_FALSE(isTaskMissed) << "nothing is late for who leaves";
 }
 
 TEST(Logout, HappensOnceAndForgetsThePlayerAlsoWhenTheServerDoesNotAnswer) {
