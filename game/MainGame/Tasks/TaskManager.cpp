@@ -116,6 +116,7 @@ TaskOf<bool> TaskManager::FetchAuthority() {
     const TaskChangeKind kind = refreshKind;
     if (!co_await AwaitHub()) co_return false;
     const int32_t version = ++dataVersion;
+    const std::optional<int32_t> paidBefore = paidTask;  // what is paid from now on, this list may still offer
     co_await TaskTemplateConfigService::Current().WaitLoaded(LocalConfigWaitSeconds);
     auto list = co_await Ask(NoHubLine, [](auto& hub) { return hub.task.GetTaskList(); });
     if (!list) Log::Warning("{}GetTaskList 失败: {}", LogPrefix, list.errorMessage);
@@ -135,7 +136,7 @@ TaskOf<bool> TaskManager::FetchAuthority() {
         co_return false;
     }
     cache.ReplaceAll(std::move(*list.data));
-    paidTask.reset();
+    if (paidTask == paidBefore) paidTask.reset();
     if (overlay.ApplySnapshotToOverlay()) RefreshFromServer(TaskChangeKind::Full);
     Note(kind);
     co_return true;

@@ -64,7 +64,7 @@ private:
     TaskDataCache& cache = TaskDataCache::Current();
     TaskProgressOverlay overlay{cache};
     TaskChangeKind refreshKind = TaskChangeKind::Full;  // of the next one
-    std::optional<int32_t> paidTask;                    // until the next list tells what follows
+    std::optional<int32_t> paidTask;                    // until a list that was asked for later tells what follows
     int32_t dataVersion = 0;                            // of the latest refresh or claim
 };
 

@@ -216,6 +216,27 @@ TEST(TaskManager, MovesOnWhicheverOfAClaimAndARefreshOvertakesTheOther) {
     }
 }
 
+TEST(TaskManager, DoesNotClaimAgainWhatAnOlderListStillOffers) {
+    PlayerStage stage;
+    stage.Enter();
+    MakeACustomer(stage);
+    stage.LoadCaches();
+    stage.Run(1);
+    TaskManager& tasks = TaskManager::Current();
+    const int32_t done = tasks.CurrentMainTask()->taskId;
+    stage.server.Delay("/game/task/list", 3s, 2);
+    stage.server.Repeat("/game/task/list");
+    stage.server.Delay("/game/task/claim", 1s);
+    const auto claim = tasks.Claim(done);
+    const Answer<bool> older = tasks.RefreshFromServer();
+    ASSERT_TRUE(stage.Wait(claim.truth));
+    ASSERT_TRUE(stage.Wait(older));
+    ASSERT_EQ(tasks.CurrentMainTask()->taskId, done);
+    EXPECT_EQ(stage.Wait(tasks.Claim(done).truth).errorMessage, "奖励已领取");
+    EXPECT_EQ(stage.server.Requests("/game/task/claim"), 1);
+    EXPECT_NE(tasks.CurrentMainTask()->taskId, done);
+}
+
 // The game repeats a failed fetch by itself, which must not take the sign of waiting from the player's own.
 TEST(TaskManager, SaysThatTheTasksAreOnTheirWayForAsLongAsThePlayerWaits) {
     PlayerStage stage;
