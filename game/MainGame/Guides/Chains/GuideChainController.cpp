@@ -89,11 +89,14 @@ OnboardingOrchestrator::Chain GuideChainController::LoadChain(const ChainSlot& s
     return nullptr;
 }
 
-bool GuideChainController::StartChain(const OnboardingOrchestrator::Chain& chain, Report report) {
+bool GuideChainController::StartChain(const OnboardingOrchestrator::Chain& chain, Report report,
+                                      const std::string& fromStepId) {
     if (!IsOrchestratorIdle()) return false;
     playing = Play{chain->chainId, report};
     mailbox.Begin();
-    return orchestrator->StartChain(chain, report);
+    if (fromStepId.empty()) return orchestrator->StartChain(chain, report);
+    orchestrator->ResumeChain(chain, fromStepId);
+    return true;
 }
 
 // A listener before this one may have started the next chain already.

@@ -49,7 +49,7 @@ protected:
 
     // None, with an error that ends in `consequence`, for a chain that is missing or has no steps.
     OnboardingOrchestrator::Chain LoadChain(const ChainSlot& slot, std::string_view consequence) const;
-    bool StartChain(const OnboardingOrchestrator::Chain& chain, Report report);
+    bool StartChain(const OnboardingOrchestrator::Chain& chain, Report report, const std::string& fromStepId = {});
 
     // While it is false, the first look into the bag is awaited; an evaluation follows.
     bool IsBagReady(const std::string& reason);

@@ -559,6 +559,48 @@ TEST(GuideChains, HerStoryFollowsOnceTheSheetIsClosed) {
     }
 }
 
+// He has given it, and closes the game: before the answer, while she thanks him, or before the last hand.
+TEST(GuideChains, WhoLeavesAfterTheCandlesGiftFindsTheRestOnce) {
+    constexpr const char *Send = "/game/friend/gift/send", *Thanks = "甜品店活动赠送蜡烛后", *Rest = "first_task/体力";
+    for (const std::string place : {"", Thanks, Rest}) {
+        SCOPED_TRACE(place);
+        Career stage;
+        stage.ReachTheCandle();
+        if (place.empty()) stage.server.Delay(Send, 5s);
+        stage.LogInAs(Apprentice);
+        const auto isThere = [&] {
+            const auto next = NextPrompt(stage);
+            return place.empty() ? stage.server.Requests(Send) > 0 : next && next->name == place;
+        };
+        for (const double end = stage.Now() + 120; !isThere(); stage.Run(0.05)) {
+            ASSERT_LT(stage.Now(), end);
+            if (const auto next = NextPrompt(stage)) next->answer();
+        }
+        const auto comeBack = [&] {
+            stage.Kill(), stage.Restart(), stage.Arrive();
+            return stage.Attend();
+        };
+        EXPECT_THAT(comeBack(), testing::IsSupersetOf({Thanks, Rest}));
+        EXPECT_THAT(comeBack(), IsEmpty());
+        EXPECT_EQ(stage.server.Requests(Send), 1);
+    }
+}
+
+// Other gifts have won her heart, and the letter with the candle is still closed.
+TEST(GuideChains, NobodyIsThankedForACandleThatHeNeverHad) {
+    Career stage;
+    for (const char* chain : {"test1", "引导打开邮箱领取蜡烛", "引导赠送蜡烛给rir"}) stage.Forget(Apprentice, chain);
+    stage.SetMetrics(Apprentice, {{"ljh", 100}});
+    stage.Arrange(Apprentice, [](auto& world, Account& account) {
+        std::erase(account.mailsHad, "first_meeting");
+        localserver::FinishStory(world, account, "test1");
+    });
+    stage.server.Delay("/game/mail/list", 4s, 9);
+    stage.LogInAs(Apprentice).Run(6);
+    EXPECT_THAT(stage.Attend(), IsEmpty());
+    EXPECT_EQ(MailboxErrand::ResolveTargetMailState("first_meeting"), MailboxErrand::TargetMailState::Claimable);
+}
+
 // Her button for presents lies below the one that has just sent the candle.
 TEST(GuideChains, WhatHeOpensWhileSheIsGladIsGoneFromTheTown) {
     Career stage;

@@ -127,6 +127,11 @@ void Candle::Evaluate(const std::string& reason) {
                                  hasCandle, ljhBelow100, FirstMeetCompleted(), DescribeGateState()));
     if (ljhBelow100 && !hasCandle && FirstMeetCompleted() && TryPlayByGate(MailChain, reason)) return;
     if (ljhBelow100 && hasCandle && TryPlayByGate(GiveChain, reason)) return;
+    // The game was left between the gift and the chain's end: her thanks and what follows are still to come.
+    const bool isInLetter =
+        MailboxErrand::ResolveTargetMailState(CandlesLetter) == MailboxErrand::TargetMailState::Claimable;
+    const bool wasGiven = LinJiaHui() && !ljhBelow100 && !hasCandle && !isInLetter && FirstMeetCompleted();
+    if (wasGiven && TryPlayByGate(GiveChain, reason, AfterGiftStepId)) return;
     Log::Info(
         "{}评估（{}）两档均未命中：不触发蜡烛链 （a档需 无蜡烛&&好感度<100&&test1完成；b档需 有蜡烛&&好感度<100） | {}",
         LogPrefix, reason, DescribeGateState());
@@ -185,7 +190,7 @@ Task Candle::AwaitLetterThenEvaluate() {
 }
 
 // False lets the next tier have its turn.
-bool Candle::TryPlayByGate(const ChainSlot& slot, const std::string& reason) {
+bool Candle::TryPlayByGate(const ChainSlot& slot, const std::string& reason, const std::string& fromStepId) {
     const std::string id = slot.ChainId();
     if (IsChainCompleted(id)) {
         Log::Info(LogPrefix +
@@ -193,20 +198,22 @@ bool Candle::TryPlayByGate(const ChainSlot& slot, const std::string& reason) {
                          id, !IsOnServer(id), IsOnServer(id)));
         return false;
     }
-    if (&slot == &MailChain && (!letterReady || MailboxErrand::IsMailboxOpen())) {
+    const bool dependsOnLetter = &slot == &MailChain || !fromStepId.empty();
+    if (dependsOnLetter && (!letterReady || MailboxErrand::IsMailboxOpen())) {
         if (!awaitingLetter.Running()) awaitingLetter = Start(AwaitLetterThenEvaluate());
     } else if (MayTakeHub(slot)) {
-        PlayChain(slot);
+        PlayChain(slot, fromStepId);
     }
     return true;
 }
 
-void Candle::PlayChain(const ChainSlot& slot) {
+void Candle::PlayChain(const ChainSlot& slot, const std::string& fromStepId) {
     const auto chain = LoadChain(slot, WillTryAgain);
     if (!chain) return;
     Log::Info("{}尝试启动蜡烛链 '{}'（含 {} 步），门控快照 {}", LogPrefix, chain->chainId, chain->steps.size(),
               DescribeGateState());
-    if (StartChain(chain, Report::ToServer)) return Log::Info("{}启动蜡烛链 '{}'", LogPrefix, chain->chainId);
+    if (StartChain(chain, Report::ToServer, fromStepId))
+        return Log::Info("{}启动蜡烛链 '{}'", LogPrefix, chain->chainId);
     Log::Warning("{}启动蜡烛链 '{}' 被拒（Orchestrator 已有链在跑），本链本会话不会自动重试到链结束前", LogPrefix,
                  chain->chainId);
 }

@@ -21,6 +21,7 @@ public:
     static constexpr int32_t TaskGateMaxSortOrder = 3;
     static constexpr ChainSlot MailChain{"Onboarding/游戏初始引导/引导打开邮箱领取蜡烛"},
         GiveChain{"Onboarding/游戏初始引导/引导赠送蜡烛给rir"};
+    static constexpr const char* AfterGiftStepId = "道谢";
 
     CandleGuideChainController();
     void EvaluateFromMainScene() override;
@@ -40,8 +41,8 @@ private:
     Task EnsureFriendDataThenEvaluate(std::string reason);
     Task AwaitTaskThenEvaluate(std::string reason);
     Task AwaitLetterThenEvaluate();
-    bool TryPlayByGate(const ChainSlot& slot, const std::string& reason);
-    void PlayChain(const ChainSlot& slot);
+    bool TryPlayByGate(const ChainSlot& slot, const std::string& reason, const std::string& fromStepId = {});
+    void PlayChain(const ChainSlot& slot, const std::string& fromStepId);
     std::string DescribeGateState() const;
 
     bool friendReady = false, taskReady = false, letterReady = false;
