@@ -360,6 +360,7 @@ TEST(DessertShop, NoTapSlipsBetweenTheStepsOfTheFirstVisit) {
         return stage.Has(next);
     };
     ASSERT_TRUE(stage.RunUntil([&] { return isOpenOr("StoryDialogPanel"); }));
+    EXPECT_TRUE(stage.Has("Opening")) << "the bare counter flashes by";
     for (int taps = 0; taps < 100 && !stage.RunUntil([&] { return isOpenOr("GuideOverlayPanel/hole"); }, 0.5); ++taps)
         stage.TapNow(stage.Middle(stage.Has("可我不会做甜品。") ? "可我不会做甜品。" : "btn_notes"));
     EXPECT_TRUE(stage.Has("GuideOverlayPanel/hole"));

@@ -5,6 +5,7 @@
 #include "MainGame/Common/UntilScreenIsClear.h"
 #include "MainGame/Guides/Chains/OnboardingOrchestrator.h"
 #include "MainGame/Guides/Hand/GuidanceRunner.h"
+#include "MainGame/Story/Playback/Curtain.h"
 #include "MainGame/Story/StoryProgressCoordinator.h"
 #include "MainGame/Tasks/TaskDataService.h"
 #include "ReZazeroveUI/Attention/Attention.h"
@@ -49,6 +50,7 @@ OnboardingOrchestrator::Step PlayTimeline(AssetReference<Template> timeline) {
     if (!director) co_return "";
     director->Play();
     co_await Until([&] { return !director || !director->Playing(); }, director->Duration() + GraceSeconds);
+    Curtain::Hold(cutscene.TakeStage());
     co_return "";
 }
 

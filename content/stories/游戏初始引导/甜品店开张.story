@@ -1,6 +1,5 @@
 // For the first visit of the dessert shop.
 === 开门 ===
-…… # hideConversation:1
 钥匙转了两圈。阳光先你一步进了门，落在擦得干干净净的柜台上。 # bg:甜品店
 | The key turns twice. The sunlight gets in ahead of you and settles on a spotless counter.
 @ljh 我每周都来擦一遍。总觉得哪天会有人来开门。
