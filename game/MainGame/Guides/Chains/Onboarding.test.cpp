@@ -298,6 +298,7 @@ TEST_F(Chains, TheTownDoesNotFlashByBetweenTheFilmOfAnOutfitAndTheMirror) {
                                  {.stepType = Panel, .panelKey = "EquipAndFashionSkeletalPanel"}}));
     stage.See("EquipAndFashionVideoPanel");
     stage.Run(1);
+    EXPECT_TRUE(Panels::Get(PanelType::EquipAndFashionSkeletalPanel)) << "its pictures take their time";
     while (!covers(PanelType::EquipAndFashionSkeletalPanel)) {
         ASSERT_TRUE(covers(PanelType::EquipAndFashionVideoPanel));
         stage.Frame();

@@ -143,6 +143,9 @@ Task OnboardingOrchestrator::Run(Chain chain, size_t firstStep, std::string stor
             co_await UntilScreenIsClear();
             HubMoment::ShowTown();
         }
+        // The next panel loads meanwhile, or the town would flash by before it.
+        if (index + 1 < chain->steps.size() && !chain->steps[index + 1].panelKey.empty())
+            Panels::PreloadAsync(chain->steps[index + 1].panelKey);
         const std::string failure = co_await Execute(step, index == firstStep ? storyState : "");
         if (!failure.empty()) co_return AbortChain(*chain, failure);
         co_await PauseAfter(step);
