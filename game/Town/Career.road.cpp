@@ -229,10 +229,11 @@ private:
     void WinOver(const std::string& code) {
         Attend();
         if (player.Has("PromoteBattlePanel")) return Fight(code);
-        if (player.Has("ShopPanel")) return Buy("02102", 9);  // he has no present left
         if (!player.Has("GiftPanel")) return FriendSteps::ReadNewStory(player);
         for (const char* gift : {"02104", "02103", "02102", "02101"})
             if (player.Owned(gift) > 0) return Show("gifts"), void(FriendSteps::SendAllThatAreTaken(player, gift));
+        player.Tap("GiftPanel/close");
+        Buy("02102", 9);
     }
 
     void Fight(const std::string& code) {

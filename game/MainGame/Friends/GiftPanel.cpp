@@ -111,7 +111,8 @@ Task GiftPanel::LoadGifts() {
         co_await Until([] { return BagDataCache::Current().IsLoaded(); });
     }
     refreshing->SetActive(false);
-    const std::vector<InventoryItemModel> gifts = GiftsInBag();
+    std::vector<InventoryItemModel> gifts = bag.GetSnapshot();
+    std::erase_if(gifts, std::not_fn(IsGift));
     face->Show(bag, gifts.empty());
     if (gifts.empty()) co_return Toast("背包暂无礼物道具");
 
@@ -123,12 +124,6 @@ Task GiftPanel::LoadGifts() {
         GuideItemAnchorUtility::EnsureAnchor(&cell.node, "GiftPanel." + gift.itemCode);
     }
     OnListItemClicked(gifts.front());
-}
-
-std::vector<InventoryItemModel> GiftPanel::GiftsInBag() {
-    std::vector<InventoryItemModel> gifts = BagDataService::Current().GetSnapshot();
-    std::erase_if(gifts, std::not_fn(IsGift));
-    return gifts;
 }
 
 void GiftPanel::ReleaseActiveItems() {

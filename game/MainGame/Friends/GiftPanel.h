@@ -37,8 +37,6 @@ public:
     DESCRIBE(GiftPanel, BasePanel, itemPrefab, itemContent, target, face, refreshing, friendNameText, plusButton,
              minusButton, quantitySlider, quantityText, sendButton, checking, OnSendClicked)
 
-    static std::vector<InventoryItemModel> GiftsInBag();
-
 protected:
     void OnStart() override;
     void OnEnter() override;

@@ -783,20 +783,6 @@ TEST(Detours, WhoHasNeitherCapsuleNorVoucherIsLedToTheOneForCoins) {
     stage.See("ShopPanel");
 }
 
-TEST(Detours, WhoIsToWinAHeartWithoutAPresentIsLedToTheShop) {
-    for (const int metric : {30, 100}) {
-        Career stage;
-        stage.SetMainTask(Rich, 23);
-        stage.SetMetrics(Rich, {{"wdt", metric}});
-        stage.Arrange(Rich, [](auto&, Account& account) {
-            std::erase_if(account.bag, [](const auto& held) { return held.first.starts_with("021"); });
-        });
-        stage.LogInAs(Rich).Tap("mainTask/前往");
-        const Names way = stage.FollowHand();
-        EXPECT_EQ(way == Names({"main.shop_button", "ShopPanel.热拿铁"}), metric < 100);
-    }
-}
-
 TEST(Detours, ATaskThatNeedsACustomerInTheTeamLeadsFirstToHimWhoHasNoArea) {
     for (const int order : {13, 9}) {
         Career stage;
@@ -859,12 +845,17 @@ TEST(GiftGuide, LeadsByTheStoryThatHasToBeReadBefore) {
     }
 }
 
+// Also for who has none: there he reads where they come from.
 TEST(TeamGuide, EndsWhereTheGiftsOpen) {
     Career stage;
     stage.SetMainTask(Rich, 9);
     stage.SetMetrics(Rich, {{"wdt", 60}});
+    stage.Arrange(Rich, [](auto&, Account& account) {
+        std::erase_if(account.bag, [](const auto& held) { return held.first.starts_with("021"); });
+    });
     stage.LogInAs(Rich).Tap("mainTask/前往");
     EXPECT_THAT(stage.FollowHand(), testing::Contains("myTeam.gift"));
+    stage.See("GiftPanel/去商店逛逛，或者玩一局小游戏吧。");
     stage.Tap("GiftPanel/close").Gone("GiftPanel").Run(2);
     EXPECT_EQ(PointedAt(), "");
 }

@@ -3,7 +3,6 @@
 #include "GameServerApi/Career/TaskModels.h"
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Friends/FriendDataCache.h"
-#include "MainGame/Friends/GiftPanel.h"
 #include "MainGame/Guides/Chains/ItemGuideControllers.h"
 #include "MainGame/Guides/Hand/Guidance.h"
 #include "MainGame/Map/SceneDataService.h"
@@ -48,20 +47,10 @@ std::optional<Request> ToCapsule(const GameTaskItemModel& task) {
     return By(mail == MailboxErrand::TargetMailState::Claimable ? "capsule_ticket" : "capsule_shop");
 }
 
-// Where a task's way ends at a person's presents, the bag has to hold one.
-std::optional<Request> ToPresents(const GameTaskItemModel& task) {
-    const FriendViewData* one = FriendDataCache::Current().TryGetByFriendCode(task.triggerFriendCode);
-    const bool isToBeWon =
-        one && one->CanGift() && (Counts(task, "evt.customer.made") || Counts(task, "evt.downline.made"));
-    const bool takesPresents = isToBeWon || Counts(task, "evt.gift.sent") || Counts(task, "evt.metric.customer_trust");
-    const bool hasNone = BagDataCache::Current().IsLoaded() && GiftPanel::GiftsInBag().empty();
-    return takesPresents && hasNone ? std::optional(By("presents")) : std::nullopt;
-}
-
 }  // namespace
 
 std::optional<Request> FindDetour(const GameTaskItemModel& task) {
-    for (const auto find : {ToCustomerWithoutArea, ToCapsule, ToPresents})
+    for (const auto find : {ToCustomerWithoutArea, ToCapsule})
         if (const std::optional<Request> detour = find(task)) return detour;
     return std::nullopt;
 }
