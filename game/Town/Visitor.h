@@ -263,7 +263,6 @@ private:
         Golf::Road::GoToLinks(player, 7);
         player.Run(stay);
         Golf::Road::HoleOut(player);
-        player.Tap("GameOverPanel/restart").Gone("GameOverPanel");
         GoHome(player, "GamePanel");
 
         RopeSeries::Road::GoToPier(player);
