@@ -64,11 +64,9 @@ public:
     void CheckWhatTheChainsLeave() {
         // The D raises the world level, so after a restart in its chain the outfits come first.
         const std::vector<std::string> played = ChainsOnServer();
-        std::vector<std::string> left(std::begin(Chains), std::end(Chains));
-        if (luck == Luck::Interrupted) std::erase(left, "引导赠送蜡烛给rir");  // broken off after the gift
-        player.Check(
-            luck == Luck::Interrupted ? std::ranges::is_permutation(played, left) : std::ranges::equal(played, left),
-            fmt::format("the chains: {}", fmt::join(played, " ")));
+        player.Check(luck == Luck::Interrupted ? std::ranges::is_permutation(played, Chains)
+                                               : std::ranges::equal(played, Chains),
+                     fmt::format("the chains: {}", fmt::join(played, " ")));
         const Json account = player.Account();
         player.CheckEqual(account["guideIds"].AsList()->size(), 2u, "guide ids");
         for (const Json& mail : *account["mails"].AsList())
