@@ -529,6 +529,8 @@ TEST(DessertShop, AServerThatGoesAwayLeavesHimAWayOut) {
     stage.server.Stop();
     stage.Tap("customer1/serve").SeeToast("网络连接不稳定，请检查网络后重试");
     EXPECT_EQ(Shop().floor.GetStock(0), before);
+    stage.Tap("btn_openUpgradePanel").Tap("Grid_05/claim").See("奖励领取上报失败，请稍后重试。");
+    stage.Tap("关闭").Tap("UpgradeDessertshopPanel/close");
     stage.server.Start();
     Sell(stage, 1);
     Leave(stage);

@@ -119,6 +119,10 @@ TEST(ItemUseWindow, ChecksTheCountAndSpendsOnceWhenTheAnswerIsLost) {
     stage.Type("useNum", "999").Tap("Capsule/btn_use").See("使用失败");
     EXPECT_EQ(stage["useNum"].Text(), "3");
     stage.Tap("确定").Gone("ItemUseWindow");
+    stage.server.Stop();
+    stage.Tap("item_01101").Tap("Capsule/btn_use").See("使用失败");
+    stage.server.Start();
+    stage.Tap("确定").Gone("ItemUseWindow");
     EXPECT_EQ(ItemUseWindow::FailureText("SceneMessages.SCENE_LOCKED"), "操作失败，请稍后重试") << "not about an item";
 
     stage.server.Cut("/item/use_consumable_item");
