@@ -1,4 +1,5 @@
 #include "GameStage/Senses.h"
+#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Draw/PrizeMarquee.h"
 #include "MainGame/Draw/PrizeRing.h"
 
@@ -142,6 +143,9 @@ TEST(CardPanel, WelcomesTheFriendAlsoWhenTheAnswerIsLostAndThePlayerHasLeft) {
         .TapNow("card_lx/btn_redeem")
         .Tap("GateOfOpportunityAction/btn_back")
         .See("btn_enter");
+    LoadQueued(PanelType::CommonBlockTipsPanel, "read first");
+    stage.Await("the answer", [&] { return stage.Owned("01201") < 999; }, 60).Run(20);
+    SceneTransitionManager::Instance()->LoadSceneAsync("MainScene", SceneTransitionAnimations::Fade);
     stage.See("GetClientWindow", 60);
     EXPECT_EQ(stage.Owned("01201"), 999 - 30);
 }

@@ -4,7 +4,6 @@
 
 #include "MainGame/Bag/BagDataService.h"
 #include "MainGame/Common/GuideItemAnchorUtility.h"
-#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/People/CharacterDisplay.h"
 #include "MainGame/Common/WaitsFor.h"
 #include "MainGame/Core/ECGlobal.h"
@@ -15,6 +14,7 @@
 #include "MainGame/Friends/FriendDataService.h"
 #include "MainGame/Friends/FriendScreens.h"
 #include "MainGame/Hub/MainSceneGuidePanel.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
 #include "ReZazeroveUI/Localization/Texts.h"
 #include "ReZazeroveUI/Panels/UIManager.h"
 #include "core/Changes.h"
@@ -237,8 +237,7 @@ Task GateOfOpportunityActionPanel::Redeem(Ref<Self> panel, SrRedeemRequirement c
     if (unlocked) {
         if (panel) panel->serverOverrides.erase(card.friendCode);
         const bool isNamed = unlocked.data && !unlocked.data->friendCode.empty();
-        LoadQueued(PanelType::GetClientWindow,
-                   GetClientWindowContext{isNamed ? unlocked.data->friendCode : card.friendCode});
+        FriendStoryPlayer::Current().Reveal({isNamed ? unlocked.data->friendCode : card.friendCode});
     }
     if (panel) panel->shown.DrawSoon();
 }

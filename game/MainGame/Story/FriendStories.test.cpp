@@ -449,10 +449,15 @@ TEST_F(FriendStories, WhoeverLeavesBeforeTheAnswerStillMeetsTheNewFriend) {
         localserver::OpenMainTask(world, player, 13);
     });
     Unplay(Returning, {"rir成为朋友"});
-    stage.server.Delay(Report, 8s);
+    stage.server.Delay(Report, 15s);
     stage.LogInAs(Returning).ReadStory();
     ChangeScene();
-    stage.ReadStory().See("GetClientWindow/林小满");  // after the day's greeting
+    stage.ReadStory();  // the day's greeting
+    LoadQueued(PanelType::CommonBlockTipsPanel, "read first");
+    stage.See("CommonBlockTipsPanel");
+    stage.Run(16);
+    ChangeScene();
+    stage.See("GetClientWindow/林小满");
     stage.Tap("GetClientWindow/btn_close").Gone("GetClientWindow").Run(1);
     EXPECT_FALSE(Panels::IsPresent(PanelType::GetClientWindow));
 }

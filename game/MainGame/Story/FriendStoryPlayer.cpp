@@ -186,7 +186,8 @@ void FriendStoryPlayer::Forget() {
     pendingPopups.clear();
     pendingTipFriendCode.clear();
     FirstMiniGameClearedThisSession = PendingZsfNoDFirst = PendingZsfDFirst = false;
-    Panels::Close(PanelType::StoryDialogPanel);  // it would stay through the change of scenes
+    // They would stay through the change of scenes.
+    for (const PanelType panel : {PanelType::StoryDialogPanel, PanelType::GetClientWindow}) Panels::Close(panel);
     // One that is still loading has no panel to say so, and would come up over the login.
     if (auto* controller = ServiceContainer::Find<IStoryPlaybackController>()) controller->OnPanelClosed();
 }

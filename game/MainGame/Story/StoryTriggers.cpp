@@ -1,6 +1,5 @@
 #include "MainGame/Story/StoryTriggers.h"
 
-#include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Guides/Chains/OnboardingProgressCache.h"
 #include "MainGame/Guides/LocalGuideRecordStore.h"
 #include "MainGame/Story/FriendStoryPlayer.h"
@@ -80,7 +79,7 @@ bool LinJiaHuiFriendStoryTrigger::IsTriggerConditionMet() const {
 std::function<void()> LinJiaHuiFriendStoryTrigger::OnStoryReported() const {
     return [name = Name()] {
         const GetClientWindowContext context{CharacterCode, CharacterIdentity::Friend};
-        LoadQueued(PanelType::GetClientWindow, context);
+        FriendStoryPlayer::Current().Reveal(context);
         Log::Info("[{}] 上报成功，弹出获得角色弹窗 code={} identity={}", name, CharacterCode,
                   EnumName(context.Identity));
     };
