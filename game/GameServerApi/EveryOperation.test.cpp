@@ -106,17 +106,19 @@ struct Visit {
         }
         return "";
     }
-    // … and what a downline in each area brings home.
+    // … and what a downline in each area brings home within a month, which may end meanwhile.
     std::string DispatchOften() {
-        for (int round = 0; round < 3; ++round) {
+        for (int round = 0; round < 6; ++round) {
             for (const char* member : {"zsf", "ltc"}) {
                 auto sent = town.Run(hub.dispatch.StartDispatch(Relation(member), 10800, {}));
                 town.server.MoveClock(std::chrono::hours(3));
                 if (!sent || !town.Run(hub.dispatch.ClaimDispatch(Relation(member), sent.data->dispatchId)))
                     return "not home";
             }
+            const auto progress = town.Run(hub.friends.GetStarPromotionProgress());
+            if (progress && progress.data->canPromote) return "";
         }
-        return "";
+        return "not enough";
     }
 
     Json SaidAgain(bool onlyFirst) {
