@@ -150,9 +150,12 @@ TEST_F(FriendStories, TheFirstFriendComesInTheNextSceneIfHisOwnHasGoneBeforeHisT
 }
 
 TEST_F(FriendStories, AMeetingWithSomebodyWhoIsAFriendAlreadyBringsHimNoSecondTime) {
-    stage.server.Edit(Returning, [](auto& world, auto& player) { localserver::Befriend(world, player, "lx"); });
     stage.LogInAs(Returning);
     Rules().TryPlaySceneFirstMeets("中央车站");
+    stage.See("StoryDialogPanel");
+    stage.server.Edit(Returning, [](auto& world, auto& player) { localserver::Befriend(world, player, "lx"); });
+    FriendDataService::Current().RefreshFromServer();
+    stage.Await("him", [] { return FriendDataCache::Current().TryGetByFriendCode("lx"); });
     stage.ReadStory().Run(2);
     EXPECT_EQ(stage.server.Requests(Report), 1);
     EXPECT_FALSE(stage.Has("GetClientWindow"));

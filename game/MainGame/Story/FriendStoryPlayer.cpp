@@ -261,6 +261,7 @@ void FriendStoryPlayer::HandleStoryEnded(const std::string& storyId) {
     if (entry.empty()) return;
     MarkPlayedLocally(storyId);
     StoryPendingService::Current().RefreshRedDots(entry.mapped().code);
+    if (Friend(entry.mapped().code)) entry.mapped().reportOnly = true;  // won already, with the fragments of his card
     const auto reported = [this, storyId, popup = entry.mapped()](const auto& accepted) {
         if (accepted) OnReported(storyId, popup);
     };
@@ -382,8 +383,7 @@ void FriendStoryPlayer::RequestFirstMeetByConfig(const FirstMeet& meeting) {
 TaskOf<bool> FriendStoryPlayer::ConfigFirstMeetGate(FirstMeet meeting) {
     Log::Info("[FriendStoryPlayer] 场景初遇放行（无任务门）: storyId={} scene={}", meeting.info->storyName,
               meeting.info->triggerScene);
-    const bool isFriend = Friend(meeting.friendCode);  // won with the fragments of his card
-    pendingPopups[meeting.info->storyName] = {.code = meeting.friendCode, .reportOnly = isFriend};
+    pendingPopups[meeting.info->storyName] = {.code = meeting.friendCode, .reportOnly = false};
     co_return true;
 }
 
