@@ -20,6 +20,7 @@
 #include "core/Log.h"
 #include "core/Now.h"
 #include "core/formats/Time.h"
+#include "device/Device.h"
 
 namespace MainGame {
 
@@ -281,10 +282,12 @@ void FriendStoryPlayer::Reveal(const GetClientWindowContext& gained) {
     Start(RevealInTurn(gained));
 }
 
-// With a question's rank, as it may come in a round. The queue of pop-ups would forget it with its scene.
+// With a question's rank, as it may come in a round. The queue of pop-ups would forget it with its scene. The window
+// does not fit a phone that a film has laid on its side.
 Task FriendStoryPlayer::RevealInTurn(GetClientWindowContext gained) {
-    const Attention::Turn turn =
-        co_await Attention::Current().Take({.who = gained.CharacterCode, .rank = Attention::Rank::Question});
+    const auto stands = [] { return Device::Current().Orientation() != ScreenOrientation::LandscapeLeft; };
+    const Attention::Turn turn = co_await Attention::Current().Take(
+        {.who = gained.CharacterCode, .rank = Attention::Rank::Question, .when = stands});
     Panels::Load(PanelType::GetClientWindow, gained);
     co_await Until([] { return !Panels::IsPresent(PanelType::GetClientWindow); });
 }

@@ -4,6 +4,7 @@
 #include "MainGame/Common/PanelRelationParam.h"
 #include "MainGame/Common/PanelShowQueue.h"
 #include "MainGame/Common/SelectionsWindow.h"
+#include "MainGame/Story/FriendStoryPlayer.h"
 #include "MainGame/Training/FilmPlayback.h"
 #include "MainGame/Training/FilmViews.h"
 #include "MainGame/Training/TopicTitleFormatter.h"
@@ -446,6 +447,18 @@ TEST(LessonWindow, KeepsPopUpsWaitingUntilThePhoneStandsAndLetsADeveloperSkip) {
     stage.Tap("Button Editor").See("SelectionsWindow", 5);
     stage.ExpectAllGivenBack(1, 1);
     EXPECT_EQ(TrainingsDone(stage), 7);
+}
+
+TEST(LessonWindow, ANewFriendComesOnceThePhoneStandsAlsoAfterAFilmThatFailed) {
+    School stage;
+    stage.Expect("加载失败");
+    stage.OpenDueLesson();
+    stage.server.Refuse(AnyFile, "", {.status = 404, .times = 9});
+    stage.Tap("VideoPopupWindow/Button Play").SeeToast(LoadFailed);
+    FriendStoryPlayer::Current().Reveal({"lx"});
+    stage.Run(2);
+    EXPECT_FALSE(Panels::IsPresent(PanelType::GetClientWindow)) << "its button would lie below the edge";
+    stage.Tap("VideoPopupWindow/Button Back").Tap("GetClientWindow/btn_close").Gone("GetClientWindow");
 }
 
 TEST(LessonWindow, PlaysInItsWindowForADeveloperWhoCanPauseIt) {
