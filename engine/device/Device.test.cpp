@@ -86,6 +86,13 @@ TEST_F(SystemEventsTest, AFingerIsNeverAMouseAsWell) {
     EXPECT_EQ(Pointers(), "-1 at 100,600 began; ");
 }
 
+TEST_F(SystemEventsTest, AClickDuringALongFrameIsNotHeardOfAsALateOne) {
+    const double before = stage.application.clocks.Now(Clock::Real);
+    Mouse(SDL_MOUSEBUTTONDOWN, 100, 200);
+    stage.Frame(1);
+    EXPECT_NEAR(ui.pointers.Time(), before, 0.001);
+}
+
 TEST_F(SystemEventsTest, SuspensionComesBeforeTheLossOfFocusAndLetsGoOfEverything) {
     Finger(SDL_FINGERDOWN, 5, 0.5f, 0.5f);
     Key(SDL_KEYDOWN, SDLK_LEFT);

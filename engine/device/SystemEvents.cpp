@@ -178,7 +178,8 @@ void SystemEvents::HandleMouse(const SDL_Event& event) {
     if (event.button.button != SDL_BUTTON_LEFT || mouseDown == (event.type == SDL_MOUSEBUTTONDOWN)) return;
     mouseDown = !mouseDown;
     glm::vec2 point = at(event.button.x, event.button.y);
-    const double ago = SecondsSince(event);
+    // A desktop's clicks lie with the system until they are fetched: this one may be as old as the last frame.
+    const double ago = Application::Current().clocks.Delta(Clock::Real);
     mouseDown ? ui.pointers.Down(Mouse, point, ago) : ui.pointers.Up(Mouse, point, ago);
 }
 

@@ -645,6 +645,9 @@ TEST_F(Venue, ADoubleTapUsesOneTicket) {
     stage.Tap("useTicket").Run(0.1);
     stage.TapNow("useTicket").Run(2);
     EXPECT_EQ(stage.Owned("09001"), 4);
+    stage.frameSeconds = 0.25;  // the second tap is heard of late
+    stage.SeeToast("使用成功").Tap("useTicket").SeeToast("使用成功").TapNow("useTicket").Run(2);
+    EXPECT_EQ(stage.Owned("09001"), 3);
 }
 
 // The window still waits for the energy from before the ticket.

@@ -140,7 +140,7 @@ private:
     // The second of a double tap, or one on a button that was still grey, is not meant for the level after the new one.
     void OnUpgradeClicked() {
         EquipDataService& equipment = EquipDataService::Current();
-        if (equipment.IsUpgrading() || Now(Clock::Real) - risenAt < DoubleTapSeconds) return;
+        if (equipment.IsUpgrading() || IsSecondTap(risenAt)) return;
         equipment.Upgrade(slot, EquipDataService::ByOneLevel)
             .truth.Then(this, [this, here = visit.Begin()](const RequestResult<EquipmentUpgradeResultModel>& upgraded) {
                 if (upgraded && here) OnUpgraded(upgraded.data->slotLevel);

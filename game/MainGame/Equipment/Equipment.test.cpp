@@ -40,7 +40,9 @@ TEST(Equipment, ADoubleTapPaysForOneLevel) {
     stage.Open(PanelType::EquipUpgradePanel, 3).Tap("btn_ok").Run(0.2);
     stage.TapNow("btn_ok").Run(1);
     EXPECT_EQ(stage["current/txt_name"].Text(), "石英表");
-    stage.Tap("btn_ok").Run(1);
+    stage.frameSeconds = 0.25;  // the second tap is heard of late
+    stage.Tap("btn_ok").See("current/机械表");
+    stage.TapNow("btn_ok").Run(1);
     EXPECT_EQ(stage["current/txt_name"].Text(), "机械表");
 }
 

@@ -192,7 +192,7 @@ void TrainSelectWindow::UpdateCounts() {
 // ---- Starting
 
 void TrainSelectWindow::OnVideoPicked(const TrainCatalogVideo& video) {
-    if (Now(Clock::Real) - lessonsShownAt < DoubleTapSeconds) return;  // a double tap on the topic chooses no lesson
+    if (IsSecondTap(lessonsShownAt)) return;  // a double tap on the topic chooses no lesson
     if (relation.FriendTrainingBindId > 0) {
         Log::Info("[TrainSelectWindow] 好友培训补绑选题：trainingId={}, relationId={}, topicId={}, videoId={}",
                   relation.FriendTrainingBindId, relation.RelationId, video.topicId, video.videoId);

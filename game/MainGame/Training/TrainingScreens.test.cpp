@@ -539,8 +539,14 @@ TEST(DownlineTraining, ADoubleTapAndALostAnswerCostOneBook) {
     stage.server.Edit(Rich, [](auto&, auto& account) { account.trainings.clear(); });
     const int64_t books = stage.Owned("02202");
     stage.Open(PanelType::TrainSelectWindow, PanelRelationParam{relationId});
-    stage.Tap("ClassItem_Topic2").Tap("TrainVideoSelectItem_4").Run(1);
-    EXPECT_EQ(stage.server.Requests("/game/friend/train"), 0) << "the topic was tapped twice";
+    for (const double frame : {0.1, 0.3}) {  // on long ones the second tap is heard of late
+        stage.frameSeconds = frame;
+        stage.Tap("ClassItem_Topic2").Tap("TrainVideoSelectItem_4").Run(1);
+        EXPECT_EQ(stage.server.Requests("/game/friend/train"), 0) << "the topic was tapped twice";
+        stage.Tap("Video Window/Button Close");
+    }
+    stage.frameSeconds = 0.1;
+    stage.Tap("ClassItem_Topic2").Run(1);
     stage.server.Delay("/game/friend/train", 1s);
     stage.server.Cut("/game/friend/train");
     stage.Tap("TrainVideoSelectItem_4").TapNow("TrainVideoSelectItem_5").SeeToast("培训开始").Gone("TrainSelectWindow");

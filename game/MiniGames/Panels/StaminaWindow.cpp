@@ -175,7 +175,7 @@ void StaminaWindow::OnClaimed(const EnergyVideoClaimResult& result) {
 }
 
 void StaminaWindow::OnClickUseTicket() {
-    if (ticketInProgress || Now(Clock::Unscaled) - ticketUsedAt < ReZazerove::DoubleTapSeconds) return;
+    if (ticketInProgress || IsSecondTap(ticketUsedAt)) return;
     if (view && view->UnlimitedTicketCount < 1) return Log::Info("[StaminaWindow] 无可用无限券，忽略点击。");
     ticketInProgress = true;
     RefreshButtons();
@@ -185,7 +185,7 @@ void StaminaWindow::OnClickUseTicket() {
 
 void StaminaWindow::OnTicketUsed(const EnergyTicketUseResult& result) {
     ticketInProgress = false;
-    if (result.Success) ticketUsedAt = Now(Clock::Unscaled);
+    if (result.Success) ticketUsedAt = Now(Clock::Real);
     if (!IsShowing()) return;
     RefreshButtons();
     if (!result.Success) return;

@@ -68,7 +68,7 @@ private:
     LabelCountdown recover;
     Tween maxTip;
     bool claimInProgress = false, ticketInProgress = false, hasGotMore = false, settleRequestedOnZero = false;
-    double ticketUsedAt = -1;  // unscaled time
+    double ticketUsedAt = -1;  // real time
 };
 
 }  // namespace MiniGames
