@@ -305,6 +305,24 @@ TEST_F(Career, TheDByMailMakesPairsARankAndOutfits) {
     EXPECT_EQ(Post("/game/fashion/use_unlock_item").at("remainQuantity"), 1);
 }
 
+// The game names a star as the rank with its number.
+TEST_F(Career, APromotionLiftsARankToThatOfTheNewStarAndNeverLowersIt) {
+    Enter(Returning);
+    const struct {
+        int worldLevel;
+        const char *rank, *promoted;
+    } cases[] = {{0, "T0", "T0"}, {1, "TS1", "TS2"}, {5, "TS5", "TS5"}};
+    for (const auto& [worldLevel, rank, promoted] : cases) {
+        server.Edit(phone, [&](World&, Player& player) {
+            player.worldLevel = worldLevel, player.rank = rank;
+            player.starLevel = 1, player.starTrainings = 2, player.quizPassed = true;
+        });
+        EXPECT_EQ(Post("/game/star/promote").at("toStar"), 2);
+        EXPECT_EQ(Profile("rank"), promoted);
+    }
+    EXPECT_EQ(Profile("worldLevel"), 5);
+}
+
 TEST_F(Career, TheLastRewardOfTheMainLineBringsOneLetterMore) {
     const auto letters = [&] {
         const json::value mails = Get("/game/mail/list?page_num=1&page_size=20").at("rows");

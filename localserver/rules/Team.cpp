@@ -193,11 +193,14 @@ std::span<const Endpoint> TeamEndpoints() {
     return table;
 }
 
-// The D that a team has ever made decides the player's rank.
+// The D that a team has ever made decides the player's rank. Once he has one, a star brings that of its number.
 void RaiseRank(const World& world, Player& player) {
     for (const Row& rank : world.tables.Rows("RankLevels")) {
-        if (rank.Integer("DTotal") > player.counts["d"] || rank.Integer("WorldLevel") <= player.worldLevel) continue;
-        player.worldLevel = static_cast<int>(rank.Integer("WorldLevel"));
+        const Count level = rank.Integer("WorldLevel");
+        const bool byTeam = rank.Integer("DTotal") <= player.counts["d"];
+        const bool byStar = player.worldLevel > 0 && level <= player.starLevel;
+        if (level <= player.worldLevel || !(byTeam || byStar)) continue;
+        player.worldLevel = static_cast<int>(level);
         player.rank = rank.Text("Code");
     }
 }
