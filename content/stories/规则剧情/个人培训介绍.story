@@ -14,6 +14,6 @@
     @syh 升星的时候会问几句。真正的考试，是下一个对你摇头的人。
     | A few questions, when you go for your next star. The real test is the next person who shakes their head.
 
-@syh 好了，水坐上了。先预习吧。
-| There, the kettle's on. Do your reading first.
+@syh 那就去吧。材料一放进去，水就坐上了。
+| Off you go, then. The kettle's on as soon as your notes are in.
 -> DONE
