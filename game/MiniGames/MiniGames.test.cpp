@@ -385,11 +385,13 @@ TEST_F(Venue, AWinIsDeliveredAfterHeHasLeftAndTheServerWasAway) {
 }
 
 TEST_F(Venue, WhoLeavesTheWinPanelBeforeHisRewardIsCountedHearsOfItStill) {
-    GoToVenue(stage, Cafe);
-    for (const char* way : {"WinPanel/close", "WinPanel/home"}) {
+    const std::pair<const char*, std::chrono::milliseconds> cases[] = {
+        {"WinPanel/close", 3s}, {"WinPanel/home", 3s}, {"WinPanel/home", 500ms}};  // at last behind the falling door
+    for (const auto& [way, delay] : cases) {
         SCOPED_TRACE(way);
+        if (!stage.Has("StartPanel")) GoToVenue(stage, Cafe);
         StartRound(stage);
-        stage.server.Delay(Settle, 3s);
+        stage.server.Delay(Settle, delay);
         TheGame().Win();
         stage.Tap(way).SeeToast("上一局的奖励已到账", 8);
     }

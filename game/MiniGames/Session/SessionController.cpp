@@ -8,6 +8,7 @@
 #include "MiniGames/Session/MatchService.h"
 #include "ReZazeroveUI/Attention/Backstage.h"
 #include "ReZazeroveUI/Localization/Texts.h"
+#include "ReZazeroveUI/Scenes/SceneTransitionManager.h"
 #include "core/LaterFrame.h"
 #include "core/Log.h"
 #include "net/LostLine.h"
@@ -149,7 +150,8 @@ void MiniGameSessionController::OnSettled(const Match& which) {
     }
     if (!isNewest) return;
     // Who has left the win panel already has a toast instead.
-    match->isShown = round && round->CurrentPhase() == Round::Phase::Won;
+    const bool isLeaving = SceneTransitionManager::Instance()->IsLoading();
+    match->isShown = round && round->CurrentPhase() == Round::Phase::Won && !isLeaving;
     if (match->isShown) WinPanel::DeliverRewards(which.rewards);
     FriendStoryPlayer& stories = FriendStoryPlayer::Current();
     if (stories.ContainsTrainingMaterial(which.rewards)) stories.TryPlayTrainingMaterialIntro();
